@@ -1,0 +1,169 @@
+#pragma once
+// The fast trace: binary records in a ring of shared memory, cheap enough for hot paths. What the agent did last can
+// be read while it runs and after it died.
+//
+//    FLIT( Flitlogger::defaultFlitloggerHandle, "genIdChanged", " fapId ", fapId );
+//    Flitlogger::BlockTimer const timer( Flitlogger::defaultFlitloggerHandle, "handleTimer" );
+//    for( Vek::String const & line : Flitlogger::read( path ) ) …
+//
+//  - A record costs no memory from the heap, no lock and no system call. Without a handle nothing is evaluated.
+//  - Pieces are texts, numbers and what converts to them. Texts are cut at 1,000 characters.
+//  - The ring forgets its oldest eighth at a time.
+//  - Handles live as long as the process. One thread writes.
+
+#include "plinx/Reader.h"
+#include "vek/Loop.h"
+
+namespace Flitlogger {
+
+using SizeSpec = std::array<U32, 10>; // in KiB; the ring is as large as all together
+
+enum MultiThreading : U32 {}; // 0 is all there is
+
+struct Duration {
+   U64 cycles;
+};
+
+// How a piece lies in a record: its kind, then the value; before a text's characters, their number as U16.
+enum class Kind : U8 { text, number, integer, real, duration };
+
+inline auto coded( std::string_view text ) { return text.substr( 0, 1000 ); }
+
+template<class T>
+auto coded( T const & value ) {
+   if constexpr( std::convertible_to<T const &, std::string_view> )
+      return coded( std::string_view( value ) );
+   else if constexpr( requires { coded( value.view() ); } )
+      return coded( value.view() );
+   else if constexpr( std::floating_point<T> )
+      return F64{ value };
+   else if constexpr( std::signed_integral<T> )
+      return std::int64_t{ value };
+   else if constexpr( std::same_as<T, Duration> )
+      return value;
+   else
+      return static_cast<U64>( value );
+}
+
+// One trace file. It holds a header and segments, which are written one after the other, over and over.
+class Log {
+ public:
+   struct Header {
+      static constexpr U64 expected = 0x31474f4c54494c46; // "FLITLOG1"
+
+      U64 format;
+      F64 cyclesPerSecond;
+      U64 segmentSize; // in bytes, with its own header
+   };
+
+   struct Segment {
+      std::atomic<U64> number; // ever growing; 0 while it is emptied
+      std::atomic<U64> used;   // bytes of complete records
+   };
+
+   struct Record { // its pieces follow
+      U64 size;    // in bytes, all together
+      U64 cycles;
+   };
+
+   static constexpr U64 segments = 8;
+
+   explicit Log( Plinx::Mapping mapping, U64 segmentSize );
+
+   template<class... Pieces>
+   void write( Pieces const &... pieces ) {
+      append( coded( pieces )... );
+   }
+
+ private:
+   template<class... Pieces>
+   void append( Pieces const &... pieces ) {
+      Record const record{ sizeof record + ( sizeOf( pieces ) + ... ), Vek::System::cycles() };
+      if( record.size > static_cast<U64>( end_ - next_ ) && !nextSegment( record.size ) )
+         return;
+      put( record );
+      ( putPiece( pieces ), ... );
+      segment_->used.store(
+         segment_->used.load( std::memory_order_relaxed ) + record.size, std::memory_order_release );
+   }
+
+   template<class T>
+   static U64 sizeOf( T const & ) {
+      return sizeof( Kind ) + sizeof( T );
+   }
+
+   static U64 sizeOf( std::string_view text ) { return sizeof( Kind ) + sizeof( U16 ) + text.size(); }
+
+   template<class T>
+   void put( T const & value ) {
+      std::memcpy( next_, &value, sizeof value );
+      next_ += sizeof value;
+   }
+
+   void putPiece( std::string_view text ) {
+      put( Kind::text );
+      put( static_cast<U16>( text.size() ) );
+      std::memcpy( next_, text.data(), text.size() );
+      next_ += text.size();
+   }
+
+   template<class T>
+   void putPiece( T const & value ) {
+      put( kindOf( value ) );
+      put( value );
+   }
+
+   static constexpr Kind kindOf( U64 ) { return Kind::number; }
+   static constexpr Kind kindOf( std::int64_t ) { return Kind::integer; }
+   static constexpr Kind kindOf( F64 ) { return Kind::real; }
+   static constexpr Kind kindOf( Duration ) { return Kind::duration; }
+
+   bool nextSegment( U64 recordSize ); // false: no segment can hold it
+
+   Plinx::Mapping const mapping_;
+   Segment * segment_ = nullptr; // the one being written
+   std::byte * next_ = nullptr;
+   std::byte * end_ = nullptr;
+};
+
+using Handle = Log *;
+
+inline Handle defaultFlitloggerHandle = nullptr; // until initialize()
+
+// A file of its own, in the directory that FLITLOGGERDIR names, else among the shared files. "%d" in its name becomes
+// the process id. Asked again for the same file: the same handle. Null, with a trace, when it cannot be made.
+Handle initialize_handle( Vek::String const & file, SizeSpec const & sizes, char const *, U32, U32 );
+
+void initialize(
+   Vek::String const & file, SizeSpec const & sizes, char const *, U32, U32, MultiThreading, bool, U32 );
+
+Vek::String pathOf( Vek::String const & file );
+
+// The records as lines, oldest first: seconds, a blank, and the pieces.
+std::vector<Vek::String> read( Vek::String const & path );
+
+#define FLIT( handle, ... )                                                                                          \
+   do {                                                                                                              \
+      if( Flitlogger::Log * const flitlog = ( handle ) )                                                             \
+         flitlog->write( __VA_ARGS__ );                                                                              \
+   } while( false )
+
+// Records how long the enclosing block took.
+class BlockTimer {
+ public:
+   BlockTimer( Handle log, char const * name )
+      : log_( log ),
+        name_( name ),
+        start_( log ? Vek::System::cycles() : 0 ) {}
+
+   ~BlockTimer() { FLIT( log_, name_, " took ", Duration{ Vek::System::cycles() - start_ } ); }
+
+   BlockTimer( BlockTimer const & ) = delete;
+
+ private:
+   Handle const log_;
+   char const * const name_;
+   U64 const start_;
+};
+
+} // namespace Flitlogger

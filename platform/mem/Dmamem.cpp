@@ -1,0 +1,134 @@
+#include "mem/Dmamem.h"
+
+#include "mem/Mem.h"
+
+#include <span>
+#include <sys/file.h>
+
+namespace {
+
+struct Chunk {
+   char name[ 64 ];
+   char owner[ 64 ];
+   U32 physical;
+   U32 size; // 0: no chunk
+};
+
+constexpr U64 fileSize = 1ULL << 32; // as far as physical addresses reach
+constexpr U32 alignment = 1U << 16;  // whole pages on every machine
+constexpr U32 firstAddress = 1U << 20;
+constexpr U32 maxChunks = 1024;
+static_assert( maxChunks * sizeof( Chunk ) <= firstAddress );
+
+Vek::String path() { return Mem::root() + "/dmamem"; }
+
+std::span<Chunk> chunksOf( Plinx::Mapping const & memory ) {
+   return { reinterpret_cast<Chunk *>( memory.data() ), memory ? maxChunks : 0 };
+}
+
+// All memory, with the list of its chunks locked against other processes.
+class Memory {
+ public:
+   Memory() : mapping_( Mem::mapFile( path(), fileSize ) ), file_( open( path().c_str(), O_RDWR | O_CLOEXEC ) ) {
+      flock( file_, LOCK_EX );
+   }
+
+   ~Memory() { close( file_ ); }
+
+   Memory( Memory const & ) = delete;
+
+   int file() const { return file_; }
+
+   std::byte * at( U32 physical ) const { return mapping_.data() + physical; }
+
+   std::span<Chunk> chunks() const { return chunksOf( mapping_ ); }
+
+   Chunk * find( std::string_view name ) const {
+      for( Chunk & chunk : chunks() )
+         if( chunk.size && chunk.name == name )
+            return &chunk;
+      return nullptr;
+   }
+
+   // The lowest address where so much is free; 0 if there is none.
+   U32 gap( U32 size ) const {
+      U64 address = firstAddress;
+      for( bool moved = true; moved; ) {
+         moved = false;
+         for( Chunk const & chunk : chunks() ) {
+            U64 const end = U64{ chunk.physical } + chunk.size;
+            if( chunk.size && address < end && chunk.physical < address + size ) {
+               address = ( end + alignment - 1 ) / alignment * alignment;
+               moved = true;
+            }
+         }
+      }
+      return address + size <= fileSize ? static_cast<U32>( address ) : 0;
+   }
+
+ private:
+   Plinx::Mapping const mapping_;
+   int const file_;
+};
+
+} // namespace
+
+U32 dmamem_alloc_func( char const * name, U32 size, char const * owner, int ) {
+   Memory const memory;
+   if( Chunk const * const chunk = memory.find( name ) )
+      return chunk->size == size ? chunk->physical : 0;
+   for( Chunk & chunk : memory.chunks() ) {
+      if( chunk.size || !size || std::strlen( name ) >= sizeof chunk.name )
+         continue;
+      chunk = {};
+      std::string_view( name ).copy( chunk.name, sizeof chunk.name - 1 );
+      std::string_view( owner ).copy( chunk.owner, sizeof chunk.owner - 1 );
+      chunk.physical = memory.gap( size );
+      if( chunk.physical )
+         chunk.size = size;
+      return chunk.physical;
+   }
+   return 0;
+}
+
+int dmamem_free( char const * name ) {
+   Memory const memory;
+   if( Chunk * const chunk = memory.find( name ) ) {
+      Mem::zero( memory.at( chunk->physical ), chunk->size );
+      chunk->size = 0;
+   }
+   return 0;
+}
+
+void * dmamem_map( char const * name, int, int, int ) {
+   Memory const memory;
+   Chunk const * const chunk = memory.find( name );
+   if( !chunk )
+      return nullptr;
+   void * const data =
+      mmap( nullptr, chunk->size, PROT_READ | PROT_WRITE, MAP_SHARED, memory.file(), chunk->physical );
+   return data == MAP_FAILED ? nullptr : data;
+}
+
+void dmamem_unmap( char const *, void * data, U32 size ) { munmap( data, size ); }
+
+void * dmamem_ptr( U32 physical ) {
+   static struct {
+      Vek::String root; // tests change it
+      Plinx::Mapping mapping;
+      Chunk const * last = nullptr; // a chip comes for each record that it writes
+   } memory;
+   auto const at = [ physical ] { return memory.mapping.data() + physical; };
+   auto const isIn = [ physical ]( Chunk const & chunk ) { return physical - chunk.physical < chunk.size; };
+
+   if( memory.root != Mem::root() )
+      memory = { Mem::root(), Mem::mapFile( path(), fileSize ) };
+   if( memory.last && isIn( *memory.last ) )
+      return at();
+   for( Chunk const & chunk : chunksOf( memory.mapping ) )
+      if( isIn( chunk ) ) {
+         memory.last = &chunk;
+         return at();
+      }
+   return nullptr;
+}

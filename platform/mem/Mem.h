@@ -1,0 +1,47 @@
+#pragma once
+// Files that processes share as memory. All lie under one folder, so that every process of the system finds them:
+// the one that the environment variable SHARED_MEM_ROOT names, else a folder in the machine's memory file system.
+//
+// A file keeps its contents until it is removed, whoever dies. It never shrinks, so a mapping stays good.
+
+#include "plinx/Reader.h"
+#include "vek/Types.h"
+
+namespace Mem {
+
+Vek::String const & root();
+void rootIs( Vek::String const & folder ); // for tests, before anything is opened
+
+// Opens or makes a file and its folders and maps it for writing, with at least `size` bytes; new ones are 0.
+Plinx::Mapping mapFile( Vek::String const & path, U64 size );
+
+// The same with a new file of that name. Who has the former one open keeps it.
+Plinx::Mapping mapNewFile( Vek::String const & path, U64 size );
+
+// Zeroes writable shared memory and gives its pages back.
+void zero( std::byte * data, U64 size );
+
+// One small file of plain data.
+class Shared {
+ public:
+   static constexpr int SHARED_DEFAULT_FLAGS = 0;
+
+   Shared( Vek::String const & directory, Vek::String const & file, bool readOnly, int flags, bool, bool );
+
+   void * attach( U64 size, int mode, Vek::String const & ); // null on failure
+   void detach();
+   void removeFile();
+
+ private:
+   Vek::String path_;
+   Plinx::Mapping mapping_;
+};
+
+} // namespace Mem
+
+namespace VekSharedMem {
+
+// The folder of that name for plain shared files, made if absent.
+Vek::String RootPath( Vek::String const & name, bool );
+
+} // namespace VekSharedMem

@@ -1,0 +1,57 @@
+#pragma once
+// Addresses and label stacks, as they stand in shared-memory keys.
+
+#include "vek/Value.h"
+
+#include <array>
+
+namespace Nelto {
+
+struct IpAddr { // IPv4
+   U32 value = 0;
+
+   auto operator<=>( IpAddr const & other ) const = default;
+
+   U32 hash( U32 = 0 ) const { return value; } // tunnel ids are made from it
+
+   static IpAddr parse( Vek::String const & text );
+};
+
+struct IpGenAddr {
+   static constexpr U8 ipv4 = 1, ipv6 = 2; // other families: no address
+
+   U8 af = 0;
+   std::array<U8, 16> bytes{}; // IPv4 in the first four
+
+   auto operator<=>( IpGenAddr const & other ) const = default;
+
+   U32 hash( U32 seed = 0 ) const;
+
+   bool isBroadcast() const { return af == ipv4 && v4Addr().value == 0xffffffff; } // stands for all tunnel ends
+
+   IpAddr v4Addr() const; // of an IPv6 address: its last 32 bits
+
+   static IpGenAddr parse( Vek::String const & text );
+};
+
+std::ostream & operator<<( std::ostream & out, IpAddr const & address );
+std::ostream & operator<<( std::ostream & out, IpGenAddr const & address );
+
+struct BoundedMplsLabelStack {
+   U8 labels = 0;
+   std::array<U32, 12> label{}; // outermost first
+
+   VEK_VALUE( BoundedMplsLabelStack, labels, label );
+};
+
+} // namespace Nelto
+
+template<>
+struct std::hash<Nelto::IpAddr> {
+   std::size_t operator()( Nelto::IpAddr const & address ) const { return address.hash(); }
+};
+
+template<>
+struct std::hash<Nelto::IpGenAddr> {
+   std::size_t operator()( Nelto::IpGenAddr const & address ) const { return address.hash(); }
+};

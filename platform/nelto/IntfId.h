@@ -1,0 +1,116 @@
+#pragma once
+// The name of an interface. It is kept inline and zero-padded, so that it serves as it is in shared-memory
+// keys. Any text is taken; what does not fit is cut. What kind of interface it is, the name alone tells.
+
+#include "vek/Types.h"
+
+#include <algorithm>
+#include <array>
+#include <charconv>
+#include <compare>
+#include <concepts>
+#include <cstring>
+#include <ostream>
+#include <string_view>
+
+namespace Nelto {
+
+class IntfId {
+  public:
+   IntfId() = default;
+
+   template <std::convertible_to<std::string_view> Text>
+   IntfId( Text const & text ) {
+      std::string_view const view = text;
+      view.copy( name_.data(), name_.size() - 1 );
+   }
+
+   static IntfId parse( Vek::String const & text ) { return text; }
+
+   Vek::String stringValue() const { return Vek::String( view() ); }
+
+   std::string_view view() const { return name_.data(); }
+
+   bool operator==( IntfId const & other ) const = default;
+
+   std::strong_ordering operator<=>( IntfId const & other ) const {
+      return std::memcmp( name_.data(), other.name_.data(), name_.size() ) <=> 0;
+   }
+
+   U32 hash( U32 seed = 0 ) const {
+      U64 words[4];
+      static_assert( sizeof words == sizeof name_ );
+      std::memcpy( words, name_.data(), sizeof words );
+      U64 mixed = seed;
+      for ( U64 const word : words ) {
+         mixed = ( mixed ^ word ) * 0x9e3779b97f4a7c15;
+         mixed ^= mixed >> 32;
+      }
+      return static_cast<U32>( mixed );
+   }
+
+   friend std::ostream & operator<<( std::ostream & out, IntfId const & intfId ) {
+      return out << intfId.view();
+   }
+
+  private:
+   std::array<char, 32> name_{};
+};
+
+// The number in a name of the form prefix and number; `none` for other names.
+inline U32 numberAfter( std::string_view prefix, IntfId const & intfId, U32 none = 0xffffffff ) {
+   std::string_view const name = intfId.view();
+   if ( !name.starts_with( prefix ) )
+      return none;
+   U32 number;
+   auto const [end, error] =
+      std::from_chars( name.data() + prefix.size(), name.data() + name.size(), number );
+   return error == std::errc() && end == name.data() + name.size() ? number : none;
+}
+
+struct EthIntfId { // sub-interfaces of Ethernet ports included
+
+   static bool isEthIntfId( IntfId const & intfId ) { return intfId.view().starts_with( "Ethernet" ); }
+};
+
+struct PortChannelIntfId { // their sub-interfaces included
+
+   static bool isPortChannelIntfId( IntfId const & intfId ) {
+      return intfId.view().starts_with( "Port-Channel" );
+   }
+};
+
+struct SubIntfId {
+   static bool isSubIntfId( IntfId const & intfId ) {
+      std::string_view const name = intfId.view();
+      auto const dot = name.rfind( '.' );
+      return dot != name.npos && dot + 1 != name.size()
+         && name.find_first_not_of( "0123456789", dot + 1 ) == name.npos;
+   }
+};
+
+struct VlanIntfId {
+   static bool isVlanIntfId( IntfId const & intfId ) { return vlanId( intfId ) != 0; }
+
+   static U32 vlanId( IntfId const & intfId ) { return numberAfter( "Vlan", intfId, 0 ); }
+};
+
+struct TunnelIntfId {
+   static bool isTunnelIntfId( IntfId const & intfId ) { return ~numberAfter( "Tunnel", intfId ); }
+};
+
+struct FabricMcastIntfId {
+   static bool isFabricMcastIntfId( IntfId const & intfId ) { return ~numberAfter( "FabricMcast", intfId ); }
+};
+
+struct QueueIntfId { // drop queues
+
+   static bool isQueueIntfId( IntfId const & intfId ) { return ~numberAfter( "Queue", intfId ); }
+};
+
+} // namespace Nelto
+
+template <>
+struct std::hash<Nelto::IntfId> {
+   std::size_t operator()( Nelto::IntfId const & intfId ) const { return intfId.hash(); }
+};

@@ -1,0 +1,72 @@
+#include "plinx/Mount.h"
+
+namespace VekPlinx {
+std::vector<Collection *> * Collection::beingMade = nullptr;
+}
+
+namespace VekSharedMem {
+
+namespace {
+constexpr Vek::Seconds changesPeriod = 0.05;
+}
+
+void EntityManager::doMount( Vek::String const & path, Vek::Type const & type, MountInfo const & info ) {
+   // Unmounted tables that nobody holds any more.
+   std::erase_if( tables_, []( auto const & table ) {
+      return !table.second.mounted && table.second.entity->heldOnce();
+   } );
+
+   auto const [ it, added ] = tables_.try_emplace( path );
+   Table & table = it->second;
+   if( added ) {
+      VekPlinx::Collection::beingMade = &table.collections;
+      table.entity = type.make( path.substr( path.rfind( '/' ) + 1 ) );
+      VekPlinx::Collection::beingMade = nullptr;
+   }
+   bool const attached = !added && table.mounted;
+   table.mounted = true;
+   bool const writes = info.type() == VekPlinx::writer;
+   bool const becomesWritable = writes && table.type != VekPlinx::writer;
+   table.type = attached ? std::min( table.type, info.type() ) : info.type();
+   if( table.type == VekPlinx::notified )
+      changes_.timeMinIs( 0 );
+   if( attached && !becomesWritable )
+      return;
+   for( VekPlinx::Collection * const collection : table.collections ) {
+      Vek::String const file = path + '/' + collection->name();
+      if( writes )
+         collection->writerIs( file, info.entries( collection->name() ) );
+      else
+         collection->readerIs( file );
+   }
+}
+
+void EntityManager::doUnmount( Vek::String const & path ) {
+   auto const it = tables_.find( path );
+   if( it == tables_.end() )
+      return;
+   it->second.mounted = false;
+   if( it->second.entity->heldOnce() )
+      tables_.erase( it );
+}
+
+Vek::Ptr<Vek::Entity> EntityManager::getEntity( Vek::String const & path ) const {
+   auto const it = tables_.find( path );
+   return it != tables_.end() && it->second.mounted ? it->second.entity : nullptr;
+}
+
+void EntityManager::handleTimer() {
+   for( auto const & [ path, table ] : Vek::Walk( tables_ ) ) {
+      if( table.type != VekPlinx::notified || !table.mounted )
+         continue;
+      for( VekPlinx::Collection * const collection : table.collections )
+         collection->tellChanges();
+      changes_.timeMinIs( Vek::System::currentTime() + changesPeriod );
+   }
+}
+
+Vek::Ptr<EntityManager> getEntityManager( Vek::Ptr<Keldo::EntityManager const> const & entities ) {
+   return entities->companion<EntityManager>();
+}
+
+} // namespace VekSharedMem

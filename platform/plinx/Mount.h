@@ -1,0 +1,107 @@
+#pragma once
+// Puts the tables of an entity into files below the shared-memory root, where other processes read them.
+//
+// What users rely on:
+//  - All mounts over one state database see the same object at a path. One mounted for reading becomes writable
+//    when a writer mounts it; what its file holds stays.
+//  - A reader may come before its writer: the table is empty and fills later.
+//  - An unmounted table stays usable while anyone holds it, and mounting the path again attaches the same object.
+
+#include "keldo/Keldo.h"
+#include "plinx/Table.h"
+#include "vek/Dir.h"
+#include "vek/Loop.h"
+
+namespace VekPlinx {
+
+enum VekPlinxType : U32 {
+   writer = 0,
+   notified = 1, // a reader that is told of each changed key
+   reader = 2,
+};
+
+struct CollectionInfo {
+   Vek::String name;
+   U32 entries; // a first capacity
+};
+
+class MountInfo {
+ public:
+   explicit MountInfo( VekPlinxType type ) : type_( type ) {}
+
+   void collectionInfoIs( CollectionInfo const & info ) { entries_[ info.name ] = info.entries; }
+
+   VekPlinxType type() const { return type_; }
+
+   U32 entries( Vek::String const & collection ) const {
+      auto const it = entries_.find( collection );
+      return it == entries_.end() ? 0 : it->second;
+   }
+
+ private:
+   VekPlinxType type_;
+   std::map<Vek::String, U32> entries_;
+};
+
+} // namespace VekPlinx
+
+namespace VekSharedMem {
+
+using VekPlinx::MountInfo;
+
+class EntityManager : public Vek::Entity {
+ public:
+   void doMount( Vek::String const & path, Vek::Type const & type, MountInfo const & info );
+   void doUnmount( Vek::String const & path );
+
+   Vek::Ptr<Vek::Entity> getEntity( Vek::String const & path ) const; // null when not mounted
+
+   template<class T>
+   Vek::Ptr<T> getEntity( Vek::String const & path ) const { // null for another type
+      return getEntity( path ).cast<T>();
+   }
+
+ private:
+   struct Table {
+      Vek::Ptr<Vek::Entity> entity;
+      std::vector<VekPlinx::Collection *> collections;
+      VekPlinx::VekPlinxType type;
+      bool mounted;
+   };
+
+   void handleTimer();
+
+   std::map<Vek::String, Table> tables_;
+   Vek::Timer changes_{ Vek::activityManager().clock(), this, &EntityManager::handleTimer };
+};
+
+// The one that belongs to a state database.
+Vek::Ptr<EntityManager> getEntityManager( Vek::Ptr<Keldo::EntityManager const> const & entities );
+
+} // namespace VekSharedMem
+
+namespace VekPlinx {
+
+class Mount { // a short-lived view of that manager
+ public:
+   explicit Mount( Vek::Ptr<Keldo::EntityManager const> const & entities )
+      : tables_( VekSharedMem::getEntityManager( entities ) ) {}
+
+   void handleInitialized() {}
+
+   void doMount( Vek::String const & path, Vek::Type const & type, MountInfo const & info ) {
+      tables_->doMount( path, type, info );
+   }
+
+   void doUnmount( Vek::String const & path ) { tables_->doUnmount( path ); }
+
+   template<class T = Vek::Entity>
+   Vek::Ptr<T> getEntity( Vek::String const & path ) const {
+      return tables_->getEntity<T>( path );
+   }
+
+ private:
+   Vek::Ptr<VekSharedMem::EntityManager> const tables_;
+};
+
+} // namespace VekPlinx

@@ -1,0 +1,469 @@
+#pragma once
+// Reads the shared tables and arrays from any process while their owner writes them. This header stands alone.
+//
+//    Plinx::TableReader<Plinx::Text<32>, Drops> table( "/dev/shm/kora", "interface/status/drops/counter" );
+//    if( std::optional<Drops> const drops = table.lookup( "Ethernet1" ) )
+//       …
+//    table.for_each( []( Drops const & drops ) { … } );
+//
+// How it works:
+//  - A table is a file of records in numbered slots with a hash index over them. A record's first member is its
+//    key. A record stays in its slot until it is removed.
+//  - There is one writer and no lock. A slot's state is odd while its record changes, so a reader copies the
+//    record and takes the copy only if the state was even and the same before and after. `links` does the same
+//    for the index, and vouches for the answer "absent".
+//  - A table that grows moves to a new file under the old name, with every record in its old slot. The old file
+//    is complete when it is marked as replaced; from then on readers look at the name again.
+//  - An array is a file of numbers, each read by itself. It grows in place and its file never shrinks.
+//  - A writer that died in mid-change leaves an odd state behind. Readers of that record raise
+//    Ilvon::CorruptionDetectedException until the next writer has repaired the table.
+
+#include <algorithm>
+#include <array>
+#include <atomic>
+#include <bit>
+#include <chrono>
+#include <compare>
+#include <concepts>
+#include <cstddef>
+#include <cstdint>
+#include <cstring>
+#include <exception>
+#include <fcntl.h>
+#include <functional>
+#include <optional>
+#include <ostream>
+#include <sched.h>
+#include <string>
+#include <string_view>
+#include <sys/mman.h>
+#include <sys/stat.h>
+#include <type_traits>
+#include <unistd.h>
+#include <utility>
+#include <vector>
+
+namespace Ilvon {
+
+class Exception : public std::exception { // a table in shared memory is damaged
+  public:
+   explicit Exception( std::string message ) : message_( std::move( message ) ) {}
+
+   std::string const & msg() const { return message_; }
+
+   char const * what() const noexcept override { return message_.c_str(); }
+
+  private:
+   std::string message_;
+};
+
+class CorruptionDetectedException : public Exception {
+   using Exception::Exception;
+};
+
+} // namespace Ilvon
+
+namespace Plinx {
+
+using U32 = std::uint32_t;
+using U64 = std::uint64_t;
+
+// A text of fixed size for keys and records, filled up with zeros. What does not fit is cut.
+template<std::size_t size>
+class Text {
+  public:
+   Text() = default;
+
+   template<std::convertible_to<std::string_view> T>
+   Text( T const & text ) {
+      std::string_view( text ).copy( text_.data(), size - 1 );
+   }
+
+   std::string_view view() const { return text_.data(); }
+
+   auto operator<=>( Text const & ) const = default;
+
+   friend std::ostream & operator<<( std::ostream & out, Text const & text ) { return out << text.view(); }
+
+  private:
+   std::array<char, size> text_{};
+};
+
+// The same in every process: over the key's bytes where they say it all, else as the key's type has it.
+template<class K>
+U32 hashOf( K const & key ) {
+   constexpr U64 factor = 0x9e3779b97f4a7c15;
+   U64 hash = 0;
+   if constexpr( std::has_unique_object_representations_v<K> ) {
+      for( std::size_t at = 0; at < sizeof key; at += sizeof hash ) {
+         U64 word = 0;
+         std::memcpy( &word, reinterpret_cast<char const *>( &key ) + at, std::min( sizeof word, sizeof key - at ) );
+         hash = ( hash ^ word ) * factor;
+         hash ^= hash >> 32;
+      }
+   } else {
+      hash = std::hash<K>()( key ) * factor;
+   }
+   return static_cast<U32>( hash ^ hash >> 32 );
+}
+
+// Memory from mmap, given back at the end. Empty where mapping failed.
+class Mapping {
+  public:
+   Mapping() = default;
+
+   Mapping( int file, std::size_t size, int protection, off_t offset = 0 ) { // file -1: private memory
+      int const flags = ( file < 0 ? MAP_PRIVATE | MAP_ANONYMOUS : MAP_SHARED ) | MAP_NORESERVE;
+      void * const data = mmap( nullptr, size, protection, flags, file, offset );
+      if( data != MAP_FAILED ) {
+         data_ = static_cast<std::byte *>( data );
+         size_ = size;
+      }
+   }
+
+   explicit Mapping( std::string const & path ) { // the whole file, to read
+      int const file = open( path.c_str(), O_RDONLY | O_CLOEXEC );
+      struct stat status;
+      if( file >= 0 && fstat( file, &status ) == 0 && status.st_size > 0 )
+         *this = Mapping( file, static_cast<std::size_t>( status.st_size ), PROT_READ );
+      if( file >= 0 )
+         close( file );
+   }
+
+   Mapping( Mapping && other ) noexcept
+      : data_( std::exchange( other.data_, nullptr ) ),
+        size_( std::exchange( other.size_, 0 ) ) {}
+
+   Mapping & operator=( Mapping && other ) noexcept {
+      std::swap( data_, other.data_ );
+      std::swap( size_, other.size_ );
+      return *this;
+   }
+
+   ~Mapping() {
+      if( data_ )
+         munmap( data_, size_ );
+   }
+
+   explicit operator bool() const { return data_; }
+
+   std::byte * data() const { return data_; }
+
+   std::size_t size() const { return size_; }
+
+  private:
+   std::byte * data_ = nullptr;
+   std::size_t size_ = 0;
+};
+
+// What every file begins with, whatever its format. A file of zeros is a place kept for a writer to come.
+struct FileHeader {
+   U64 format;
+   std::atomic<U32> replaced; // another file has, or is about to have, this one's name
+   U32 recordSize;
+};
+
+constexpr std::size_t headerSize = 64; // data begins here
+
+struct TableHeader : FileHeader {
+   static constexpr U64 expected = 0x31504d584e494c50; // "PLINXMP1"
+
+   U32 keySize;
+   U32 capacity;          // slots, and chains of the index; a power of two
+   U64 type;              // of the record, for writers
+   U64 birth;             // tells a table that began afresh from one that moved
+   std::atomic<U32> used; // every slot from here on was always free
+   std::atomic<U32> count;
+   std::atomic<U32> links;   // odd while the index changes
+   std::atomic<U32> changes; // of records, ever
+};
+
+static_assert( sizeof( TableHeader ) <= headerSize && std::atomic<U32>::is_always_lock_free );
+
+struct ArrayHeader : FileHeader {
+   static constexpr U64 expected = 0x3152414e494c5058; // "XPLINAR1"
+
+   std::atomic<U32> size;
+};
+
+template<class T>
+std::optional<U32> arraySize( Mapping const & mapping ) { // none: the file holds something else
+   auto const * const header = reinterpret_cast<ArrayHeader const *>( mapping.data() );
+   if( mapping.size() < headerSize || header->format != header->expected || header->recordSize != sizeof( T ) )
+      return std::nullopt;
+   return std::min<U64>( header->size, ( mapping.size() - headerSize ) / sizeof( T ) );
+}
+
+// Where everything lies in a table's file.
+template<class K, class R>
+class Table {
+   static_assert(
+      std::is_trivially_copyable_v<R> && std::is_standard_layout_v<R>, "A record is plain data, its key first" );
+   static_assert( sizeof( K ) <= sizeof( R ) && alignof( R ) <= headerSize );
+
+  public:
+   // A slot's state: a count of its changes above these two bits.
+   static constexpr U32 changing = 1, present = 2, step = 4;
+
+   static constexpr U32 none = ~0U, broken = none - 1;
+
+   static constexpr U32 leastCapacity = 16; // keeps the records aligned
+
+   static std::size_t bytes( std::size_t capacity ) {
+      return headerSize + capacity * ( 3 * sizeof( U32 ) + sizeof( R ) );
+   }
+
+   Table() = default;
+
+   // No table when the file holds something else.
+   Table( Mapping const & mapping, std::string const & path ) {
+      auto * const header = reinterpret_cast<TableHeader *>( mapping.data() );
+      if( mapping.size() < headerSize || header->format != TableHeader::expected || header->keySize != sizeof( K )
+         || header->recordSize != sizeof( R ) )
+         return;
+      if( !std::has_single_bit( header->capacity ) || header->capacity < leastCapacity
+         || bytes( header->capacity ) > mapping.size() || header->used > header->capacity
+         || header->count > header->capacity )
+         throw Ilvon::CorruptionDetectedException( "Impossible sizes in " + path );
+      header_ = header;
+      capacity_ = header->capacity;
+   }
+
+   explicit operator bool() const { return header_; }
+
+   TableHeader * operator->() const { return header_; }
+
+   U32 capacity() const { return capacity_; }
+
+   std::atomic<U32> & state( U32 slot ) const { return numbers()[slot]; }
+
+   // Chains hold slot numbers plus 1, and end in 0.
+   std::atomic<U32> & next( U32 slot ) const { return numbers()[capacity_ + slot]; }
+
+   std::atomic<U32> & head( K const & key ) const {
+      return numbers()[2 * capacity_ + ( hashOf( key ) & ( capacity_ - 1 ) )];
+   }
+
+   R * record( U32 slot ) const { return reinterpret_cast<R *>( numbers() + 3 * capacity_ ) + slot; }
+
+   static K const & keyOf( R const & record ) { return reinterpret_cast<K const &>( record ); }
+
+   // The key's slot, `none`, or `broken` for an index that leads nowhere.
+   U32 find( K const & key ) const {
+      U32 link = head( key ).load( std::memory_order_acquire );
+      for( U32 steps = 0; link; ++steps ) {
+         if( link > capacity_ || steps == capacity_ )
+            return broken;
+         K candidate;
+         std::memcpy( static_cast<void *>( &candidate ), record( link - 1 ), sizeof candidate );
+         if( candidate == key )
+            return link - 1;
+         link = next( link - 1 ).load( std::memory_order_acquire );
+      }
+      return none;
+   }
+
+  private:
+   std::atomic<U32> * numbers() const {
+      return reinterpret_cast<std::atomic<U32> *>( reinterpret_cast<std::byte *>( header_ ) + headerSize );
+   }
+
+   TableHeader * header_ = nullptr;
+   U32 capacity_ = 0; // as checked
+};
+
+inline std::string tablePath( std::string const & root, std::string const & path ) {
+   return root + '/' + path + ".table";
+}
+
+inline std::string arrayPath( std::string const & root, std::string const & path ) {
+   return root + '/' + path + ".array";
+}
+
+// One table as others see it.
+template<class K, class R>
+class TableReader {
+  public:
+   TableReader( std::string const & root, std::string const & path ) : path_( tablePath( root, path ) ) {}
+
+   std::optional<R> lookup( K const & key ) {
+      follow();
+      while( table_ ) {
+         U32 const links = settled( table_->links );
+         U32 const slot = table_.find( key );
+         R record;
+         if( slot < table_.capacity() && read( slot, record ) && table_.keyOf( record ) == key )
+            return record;
+         std::atomic_thread_fence( std::memory_order_acquire );
+         if( table_->links.load( std::memory_order_relaxed ) != links )
+            continue;
+         if( slot != table_.none )
+            throw Ilvon::CorruptionDetectedException( "Broken index in " + path_ );
+         break;
+      }
+      return std::nullopt;
+   }
+
+   // Gets the first record at or after `slot` and sets `slot` to its place. A walk that goes on with the slot after
+   // it meets every record that is there all the time, whatever else changes.
+   bool next( U32 & slot, R & record ) {
+      follow();
+      for( ; slot < used(); ++slot )
+         if( read( slot, record ) )
+            return true;
+      return false;
+   }
+
+   template<class F>
+   void for_each( F function ) {
+      R record;
+      for( U32 slot = 0; next( slot, record ); ++slot )
+         function( record );
+   }
+
+   U32 size() {
+      follow();
+      return table_ ? table_->count.load( std::memory_order_relaxed ) : 0;
+   }
+
+   // The keys added, changed or removed since the last call, each at least once. The first call only begins to
+   // watch.
+   std::vector<K> changes() {
+      follow();
+      std::vector<K> keys;
+      U64 const birth = table_ ? table_->birth : 0;
+      U32 const changes = table_ ? table_->changes.load( std::memory_order_acquire ) : 0;
+      if( watching_ && birth == birth_ && changes == changes_ )
+         return keys;
+      if( birth != birth_ ) {
+         for( Seen const & seen : seen_ )
+            if( seen.state & table_.present )
+               keys.push_back( seen.key );
+         seen_.clear();
+      }
+      seen_.resize( used() );
+      for( U32 slot = 0; slot < seen_.size(); ++slot ) {
+         Seen now{ table_.state( slot ).load( std::memory_order_acquire ), K() };
+         Seen & seen = seen_[slot];
+         // The end of a change under way will show in `changes` again.
+         if( now.state == seen.state || now.state & table_.changing || !copy( slot, now.state, now.key ) )
+            continue;
+         bool const present = now.state & table_.present;
+         if( seen.state & table_.present && !( present && seen.key == now.key ) )
+            keys.push_back( seen.key );
+         if( present )
+            keys.push_back( now.key );
+         seen = now;
+      }
+      birth_ = birth;
+      changes_ = changes;
+      if( !std::exchange( watching_, true ) )
+         keys.clear();
+      return keys;
+   }
+
+  private:
+   struct Seen {
+      U32 state = 0;
+      K key;
+   };
+
+   // A change takes well under a microsecond, so one that lasts this long was left by a dead writer.
+   static constexpr std::chrono::seconds patience{ 1 };
+
+   void follow() {
+      if( mapping_ && !reinterpret_cast<FileHeader *>( mapping_.data() )->replaced.load( std::memory_order_acquire ) )
+         return;
+      table_ = {};
+      mapping_ = {};
+      stuckAt_ = nullptr;
+      Mapping mapping( path_ );
+      table_ = Table<K, R>( mapping, path_ );
+      mapping_ = std::move( mapping ); // a damaged file is looked at again each time
+   }
+
+   U32 used() const {
+      return table_ ? std::min( table_.capacity(), table_->used.load( std::memory_order_acquire ) ) : 0;
+   }
+
+   // Copies a record as it was at one moment. False: the slot was free then.
+   bool read( U32 slot, R & record ) {
+      for( ;; ) {
+         U32 const state = settled( table_.state( slot ) );
+         if( !( state & table_.present ) )
+            return false;
+         if( copy( slot, state, record ) )
+            return true;
+      }
+   }
+
+   // The record, or its key alone. False: the slot has left that state meanwhile.
+   template<class T>
+   bool copy( U32 slot, U32 state, T & to ) const {
+      std::memcpy( static_cast<void *>( &to ), table_.record( slot ), sizeof to );
+      std::atomic_thread_fence( std::memory_order_acquire );
+      return table_.state( slot ).load( std::memory_order_relaxed ) == state;
+   }
+
+   // The state once it is even.
+   U32 settled( std::atomic<U32> const & state ) {
+      U32 stale = 0;
+      std::chrono::steady_clock::time_point since;
+      for( ;; sched_yield() ) {
+         U32 const value = state.load( std::memory_order_acquire );
+         if( !( value & 1 ) ) [[likely]]
+            return value;
+         if( value != std::exchange( stale, value ) )
+            since = std::chrono::steady_clock::now();
+         bool const stuck = stuckAt_ == &state && stuckState_ == value;
+         if( !stuck && std::chrono::steady_clock::now() - since < patience )
+            continue;
+         stuckAt_ = &state; // waited for once only
+         stuckState_ = value;
+         throw Ilvon::CorruptionDetectedException( "Half-written record in " + path_ );
+      }
+   }
+
+   std::string path_;
+   Mapping mapping_;
+   Table<K, R> table_;
+   std::atomic<U32> const * stuckAt_ = nullptr;
+   U32 stuckState_ = 0;
+
+   bool watching_ = false;
+   U64 birth_ = 0;
+   U32 changes_ = 0;
+   std::vector<Seen> seen_;
+};
+
+// One array as others see it. Reads 0 beyond the end, and while there is none.
+template<class T>
+class ArrayReader {
+  public:
+   ArrayReader( std::string const & root, std::string const & path ) : path_( arrayPath( root, path ) ) {}
+
+   T operator[]( U32 index ) { return index < size_ || follow( index ) ? data()[index] : T(); }
+
+   U32 size() {
+      follow( ~0U );
+      return size_;
+   }
+
+  private:
+   T const * data() const { return reinterpret_cast<T const *>( mapping_.data() + headerSize ); }
+
+   bool follow( U32 index ) {
+      auto const header = [this] { return reinterpret_cast<ArrayHeader *>( mapping_.data() ); };
+      if( !mapping_ || header()->replaced || header()->size != size_ ) {
+         mapping_ = Mapping( path_ );
+         size_ = arraySize<T>( mapping_ ).value_or( 0 );
+      }
+      return index < size_;
+   }
+
+   std::string path_;
+   Mapping mapping_;
+   U32 size_ = 0;
+};
+
+} // namespace Plinx

@@ -1,0 +1,43 @@
+#include "plinx/Storage.h"
+
+#include <cstdio>
+#include <random>
+
+namespace Plinx {
+
+namespace {
+
+Vek::Trace trace( "Plinx" );
+
+} // namespace
+
+void Storage::doCorruptionDetected( Vek::String const & message ) const { VEK_TRACE( trace, 0, message ); }
+
+void Storage::replace( FileHeader * old, Vek::String const & path ) {
+   // Marked first: were it the other way round, a death in between would leave readers with the old file for good.
+   if( old )
+      old->replaced = 1;
+   if( std::rename( ( path + ".new" ).c_str(), path.c_str() ) != 0 )
+      tell( "Cannot be replaced: ", path );
+}
+
+void Storage::tell( char const * problem, Vek::String const & path ) { VEK_TRACE( trace, 0, problem, path ); }
+
+U64 Storage::newBirth() {
+   std::random_device random;
+   return U64{ random() } << 32 | random();
+}
+
+bool Storage::room( U64 bytes ) {
+   Mapping mapping = path_.empty() ? Mapping( -1, bytes, PROT_READ | PROT_WRITE ) : Mem::mapFile( path_, bytes );
+   if( !mapping ) {
+      tell( "Cannot grow: ", path_ );
+      return false;
+   }
+   if( path_.empty() && mapping_ )
+      std::memcpy( mapping.data(), mapping_.data(), mapping_.size() );
+   mapping_ = std::move( mapping );
+   return true;
+}
+
+} // namespace Plinx

@@ -1,0 +1,95 @@
+#pragma once
+// What is kept of packets that the chips drop inside themselves, and of the traffic through all ports.
+
+#include "plinx/Table.h"
+
+namespace Uxo::Counters {
+
+VEK_ENUM( ChipType, forwarding_ = 1, mac_ = 3 );
+
+// A count out of running totals that may start over: it grows with the total, and a lower total adds all of itself.
+struct RisingTotal {
+   U64 count = 0;
+   U64 total = 0; // as last seen
+
+   U64 add( U64 newTotal ) {
+      count += newTotal < total ? newTotal : newTotal - total;
+      total = newTotal;
+      return count;
+   }
+
+   VEK_VALUE( RisingTotal, count, total );
+};
+
+namespace InternalDrop {
+
+struct CliConfig : Vek::Entity {};
+struct SharedConfig : Vek::Entity {};
+
+struct InternalDropKey {
+   Plinx::Text<44> name;
+   U32 fapId = 0;
+
+   VEK_VALUE( InternalDropKey, name, fapId );
+};
+
+struct InternalDropEntry {
+   InternalDropKey key;
+   RisingTotal drops{};
+   F64 lastChange = 0; // since 1970
+
+   VEK_VALUE( InternalDropEntry, key, drops, lastChange );
+};
+
+struct Status : Vek::Entity { // survives a restart of the agent
+   PLINX_MAP( InternalDropKey, InternalDropEntry, internalDrop );
+};
+
+class InternalDropSm : public Vek::Entity {
+ public:
+   explicit InternalDropSm( Vek::Ptr<Status> const & status ) : status_( status ) {}
+
+   // Any name will do. The first total makes the entry, even if it is 0.
+   void updateCounterWithName( Vek::String const & name, U32 fapId, U64 total );
+
+ private:
+   Vek::Ptr<Status> const status_;
+};
+
+} // namespace InternalDrop
+
+namespace FlowTrendMonitor {
+
+struct SharedConfig : Vek::Entity {};
+
+struct FlowTrendEntry {
+   U64 inUcastPkts = 0;
+   U64 outUcastPkts = 0;
+
+   VEK_VALUE( FlowTrendEntry, inUcastPkts, outUcastPkts );
+};
+
+struct FlowTrend {
+   Plinx::Text<32> name;
+   FlowTrendEntry packets{}; // of the last poll
+
+   VEK_VALUE( FlowTrend, name, packets );
+};
+
+struct Status : Vek::Entity {
+   PLINX_MAP( Plinx::Text<32>, FlowTrend, flowTrend );
+};
+
+class FlowTrendMonitorSm : public Vek::Entity {
+ public:
+   explicit FlowTrendMonitorSm( Vek::Ptr<Status> const & status ) : status_( status ) {}
+
+   void updateQueueWithName( Vek::String const & name, U32 index, ChipType chipType, FlowTrendEntry const & packets );
+
+ private:
+   Vek::Ptr<Status> const status_;
+};
+
+} // namespace FlowTrendMonitor
+
+} // namespace Uxo::Counters

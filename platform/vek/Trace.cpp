@@ -1,0 +1,125 @@
+#include "vek/Trace.h"
+
+#include "vek/Loop.h"
+
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+
+namespace Vek {
+
+namespace {
+
+// Made by whoever comes first, and never destroyed: static objects of every library use them.
+struct Traces {
+   std::vector<Trace *> handles;
+   std::map<String, U32> masks;
+   Trace::Sink sink;
+};
+
+Traces & traces() {
+   static Traces & all = *new Traces;
+   return all;
+}
+
+struct Logs {
+   std::vector<LogHandle const *> handles;
+   LogHandle::Sink sink;
+};
+
+Logs & logs() {
+   static Logs & all = *new Logs;
+   return all;
+}
+
+U32 maskOf( String const & name ) {
+   auto const & masks = traces().masks;
+   auto it = masks.find( name );
+   if( it == masks.end() )
+      it = masks.find( "*" );
+   return it == masks.end() ? 0 : it->second;
+}
+
+} // namespace
+
+Trace::Trace( char const * name ) : name_( name ), mask_( maskOf( name ) ) { traces().handles.push_back( this ); }
+
+Trace::~Trace() { std::erase( traces().handles, this ); }
+
+void Trace::maskIs( String const & name, U32 mask ) {
+   traces().masks[ name ] = mask;
+   for( Trace * const handle : traces().handles )
+      handle->mask_ = maskOf( handle->name_ );
+}
+
+void Trace::settingsIs( char const * settings ) {
+   std::string_view rest = settings ? settings : "";
+   while( !rest.empty() ) {
+      std::string_view const item = nextItem( rest );
+      std::size_t const equals = item.find( '=' );
+      std::string_view const levels = item.substr( std::min( equals, item.size() - 1 ) + 1 );
+      if( equals == item.npos || levels.find_first_not_of( "0123456789" ) != levels.npos ) {
+         std::fprintf( stderr, "trace setting \"%s\" is not of the form name=levels\n", String( item ).c_str() );
+         continue;
+      }
+      U32 mask = 0;
+      for( char const level : levels )
+         mask |= 1u << ( level - '0' );
+      maskIs( String( item.substr( 0, equals ) ), mask );
+   }
+}
+
+void Trace::sinkIs( Sink sink ) { traces().sink = std::move( sink ); }
+
+void Trace::write( U32 level, String const & text ) const {
+   if( traces().sink )
+      traces().sink( name_, level, text );
+   else
+      std::fprintf( stderr, "%s %u: %s\n", name_, level, text.c_str() );
+}
+
+void Stop::now( String const & text ) const {
+   std::fprintf( stderr, "%s%s (%s:%d)\n", what_, text.c_str(), file_, line_ );
+   std::abort();
+}
+
+LogHandle::LogHandle( String id, LogSeverity severity, String format, String explanation, String action,
+   Seconds window, F64 messages, U8 keyArguments )
+   : id( std::move( id ) ),
+     severity( severity ),
+     format( std::move( format ) ),
+     explanation( std::move( explanation ) ),
+     action( std::move( action ) ),
+     window( window ),
+     messages( messages ),
+     keyArguments( keyArguments ) {
+   logs().handles.push_back( this );
+}
+
+LogHandle::~LogHandle() { std::erase( logs().handles, this ); }
+
+std::vector<LogHandle const *> const & LogHandle::all() { return logs().handles; }
+
+void LogHandle::sinkIs( Sink sink ) { logs().sink = std::move( sink ); }
+
+void LogHandle::log( std::initializer_list<FormatArgument> arguments ) const {
+   if( window > 0 ) {
+      String key;
+      for( std::size_t i = 0; i < std::min<std::size_t>( keyArguments, arguments.size() ); ++i )
+         key += arguments.begin()[ i ].text + '\n';
+      Seconds const now = System::currentTime();
+      Window & current = windows_[ key ];
+      if( now >= current.end )
+         current = { now + window, 0 };
+      if( current.sent >= messages )
+         return;
+      ++current.sent;
+   }
+   String const text = formatted( format, arguments );
+   if( logs().sink )
+      logs().sink( id, severity, text );
+   else
+      std::fprintf( stderr, "%%%s-%u: %s\n", id.c_str(), severity, text.c_str() );
+}
+
+} // namespace Vek

@@ -1,0 +1,212 @@
+#include "sim/Chip.h"
+
+#include "vek/Trace.h"
+
+#include <algorithm>
+#include <sys/mman.h>
+#include <unistd.h>
+
+namespace Sim {
+
+using namespace Hardware;
+using Map = CmicRegisterMap;
+
+namespace {
+
+// A mapped page whose file has been cut off behind it.
+U32 volatile * vanishedPage() {
+   static U32 volatile * const page = [] {
+      auto const size = sysconf( _SC_PAGESIZE );
+      int const file = memfd_create( "vanished", MFD_CLOEXEC );
+      VEK_ASSERT( file >= 0 && ftruncate( file, size ) == 0 );
+      void * const data = mmap( nullptr, static_cast<std::size_t>( size ), PROT_READ | PROT_WRITE, MAP_SHARED, file, 0 );
+      VEK_ASSERT( data != MAP_FAILED && ftruncate( file, 0 ) == 0 );
+      close( file );
+      return static_cast<U32 *>( data );
+   }();
+   return page;
+}
+
+// The port counters among the interface registers, and the SerDes that count in a mode of their own.
+constexpr U32 firstPortCounter = 0x46;
+constexpr U32 lastPortCounter = 0x94;
+constexpr U32 firstFalconSerdes = 48;
+
+} // namespace
+
+Chip::Chip( Kora::FapRevision revision, U32 seed )
+   : revision_( revision ),
+     format_( Kora::schanHeaderVersion( revision.chipType() ) ),
+     vanished_( vanishedPage() ),
+     counters_( revision.majorRev ),
+     early_( seed ),
+     random_( seed ) {
+   fifos_.fill( CounterFifo( revision.chipType() ) );
+}
+
+// ---- Absence ----
+
+void Chip::goneIs( U64 firstAccess, U64 count, Absence absence ) {
+   goneFrom_ = firstAccess;
+   goneFor_ = count;
+   absence_ = absence;
+}
+
+bool Chip::access() {
+   bool const there = !gone();
+   ++accesses_;
+   if( !there && terminateOnHardwareRemoval() )
+      VEK_FATAL( "the chip has vanished, and terminateOnHardwareRemoval is set" );
+   return there;
+}
+
+void Chip::reset() {
+   fifos_.fill( CounterFifo( revision_.chipType() ) );
+   counters_.reset();
+   registers_.clear();
+   cells_.clear();
+}
+
+// ---- PCI ----
+
+CounterFifo * Chip::fifoAt( U32 address, U32 & offset ) {
+   U32 const channel = ( address - Map::start ) / Map::channelBytes;
+   offset = ( address - Map::start ) % Map::channelBytes;
+   return address >= Map::start && channel < fifos_.size() ? &fifos_[ channel ] : nullptr;
+}
+
+void Chip::read32( U32 address, U32 * value ) {
+   if( !access() ) {
+      *value = absence_ == busError ? *vanished_ : ~0u;
+      return;
+   }
+   U32 offset;
+   if( CounterFifo const * const fifo = fifoAt( address, offset ) ) {
+      *value = fifo->read( offset );
+      return;
+   }
+   auto const it = registers_.find( address );
+   *value = it == registers_.end() ? 0 : it->second;
+}
+
+void Chip::write32( U32 address, U32 value ) {
+   if( !access() ) {
+      if( absence_ == busError )
+         *vanished_ = value;
+      return;
+   }
+   U32 offset;
+   if( CounterFifo * const fifo = fifoAt( address, offset ) )
+      fifo->write( offset, value );
+   else
+      registers_[ address ] = value;
+}
+
+// ---- Counting ----
+
+void Chip::count( CountedAt const & at, U64 bytes, U64 packets ) {
+   if( gone() )
+      return;
+   counters_.count( at, bytes, packets );
+   if( early_ && random_() % 64 == 0 )
+      flush();
+}
+
+void Chip::flush() {
+   if( gone() )
+      return;
+   for( U32 fifo = 0; fifo != fifos_.size(); ++fifo )
+      for( CounterFifo & channel : fifos_ )
+         if( channel.reads( fifo ) )
+            counters_.flush( fifo, [ & ]( CounterRecord const & record ) { return channel.send( record ); } );
+}
+
+// ---- S-channel ----
+
+Chip::Place Chip::place( AsicUtils::ChipAsicBase const & description, U32 instance, U32 index, U32 arrayIndex ) {
+   Place place{ .isTable = description.isTable() };
+   VEK_ASSERT( description.getSchanAddress(
+      instance, index, arrayIndex, place.address, place.accessType, place.block ) );
+   return place;
+}
+
+Chip::Cell const & Chip::cell( Place const & place ) const {
+   static Cell const untouched;
+   auto const it = cells_.find( place );
+   return it == cells_.end() ? untouched : it->second;
+}
+
+std::vector<U32> Chip::words( Place const & place ) const { return cell( place ).words; }
+
+void Chip::wordsIs( Place const & place, std::vector<U32> const & words ) { cells_[ place ].words = words; }
+
+void Chip::countInc( Place const & place, U64 amount ) {
+   if( gone() )
+      return;
+   Cell & cell = cells_[ place ];
+   cell.counts = true;
+   cell.words.resize( std::max<std::size_t>( cell.words.size(), 2 ) );
+   U64 const sum = ( static_cast<U64>( cell.words[ 1 ] ) << 32 | cell.words[ 0 ] ) + amount;
+   cell.words[ 0 ] = static_cast<U32>( sum );
+   cell.words[ 1 ] = static_cast<U32>( sum >> 32 );
+}
+
+void Chip::errorIs( Place const & place, U32 code ) { cells_[ place ].error = code; }
+
+bool Chip::isClearedByReading( Place const & counter, Cell const & its ) const {
+   U32 const number = counter.address >> 20;
+   U32 const port = counter.address >> 12 & 0xff;
+   bool const ofPort = counter.block == place( InterfaceRegister( number ), 0 ).block && counter.accessType == 0
+      && number >= firstPortCounter && number <= lastPortCounter;
+   if( !ofPort )
+      return its.counts;
+
+   auto const isSet = [ & ]( auto & mode ) { // fills it with what software has written
+      std::vector<U32> const written = words( place( mode, port ) );
+      if( !written.empty() )
+         *mode.data() = written[ 0 ];
+      return !written.empty();
+   };
+   Kora::FapRevMajor const major = revision_.majorRev;
+   if( ( major == Kora::majorJericho2c_ || major == Kora::majorQumran2a_ ) && port >= firstFalconSerdes ) {
+      XgxsCounterMode::WithStorage mode( revision_.chipType() );
+      isSet( mode );
+      return !mode.cntMode();
+   }
+   MibCounterMode::WithStorage mode( revision_.chipType() );
+   return isSet( mode ) ? mode.clearOnReadEnable() : major < Kora::majorJericho2_; // older ports come up clearing
+}
+
+bool Chip::execute( SchanAccel::FapId, U32 const * command, U32 words, U32 * response, U32 responseWords ) {
+   using namespace SchanAccel;
+   if( !access() )
+      return false;
+   U32 const opcode = opcodeOf( command[ 0 ] );
+   bool const isTable = opcode == readMemory || opcode == writeMemory;
+   Place const at{ blockOf( format_, command[ 0 ] ), accessTypeOf( format_, command[ 0 ] ), command[ 1 ], isTable };
+
+   std::fill_n( response, responseWords, 0 );
+   response[ 0 ] = ( opcode + 1 ) << 26;
+   bool const isWrite = opcode == writeMemory || opcode == writeRegister;
+   bool const isRead = opcode == readMemory || opcode == readRegister;
+   if( U32 const error = cell( at ).error; error || ( !isWrite && !isRead ) ) {
+      response[ 0 ] |= errorFlag;
+      if( responseWords > 1 )
+         response[ 1 ] = error;
+   } else if( isWrite )
+      wordsIs( at, { command + 2, command + words } );
+   else if( auto const it = cells_.find( at ); it != cells_.end() ) {
+      std::vector<U32> & data = it->second.words;
+      std::copy_n( data.begin(), std::min<std::size_t>( data.size(), responseWords - 1 ), response + 1 );
+      if( isClearedByReading( at, it->second ) )
+         std::fill( data.begin(), data.end(), 0 );
+   }
+   return true;
+}
+
+void Chip::interrupt( U32 id ) {
+   if( !gone() && interruptHandler )
+      interruptHandler( id );
+}
+
+} // namespace Sim

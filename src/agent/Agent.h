@@ -1,0 +1,41 @@
+#pragma once
+// The root of the counters agent. The operating system loads the library, calls agentFactory and drives the agent
+// through its life: doInit asks for its mounts, doMountsComplete turns them into attributes and makes every helper
+// and state machine. From then on the agent only holds what it made; all work happens in the state machines.
+
+#include "agent/AgentTypes.h"
+
+namespace KoraCounters {
+
+class Agent : public AgentBase::CAgent {
+ public:
+   explicit Agent( Vek::String name ) : CAgent( std::move( name ) ) {}
+
+   ~Agent() override;
+
+#define MOUNT( attribute, type, mode, path ) VEK_ATTR( Vek::Ptr<type>, attribute );
+#define LOCAL( attribute, type, name, path ) VEK_ATTR( Vek::Ptr<type const>, attribute );
+#define TABLE( attribute, type, collection, size, path ) VEK_ATTR( Vek::Ptr<type>, attribute );
+#define SHARED( attribute, type ) VEK_ATTR( Vek::Ptr<type>, attribute );
+#define MADE( attribute, type ) VEK_MADE_ONE( type, attribute );
+#include "agent/AgentTable.h"
+
+   VEK_ATTR( Vek::Ptr<Interface::AllEthIntfCounterPlinx>, allEthIntfCounters );
+   VEK_ATTR( U32, dmaSizePerCop ); // bytes of command-ring memory for one coprocessor
+
+   void doInit() override;
+   void doMountsComplete( Keldo::MountStatus status, Vek::Ptr<Keldo::EntityManager> const & entities ) override;
+
+ private:
+   void doFlexCounterFeatureMounts( Vek::Ptr<Keldo::MountGroup> const & mounts );
+   void setSystemLimits( Keldo::EntityManager const & entities );
+   void mountTables();
+   void populateIntfCounterRegs();
+   void populateDescriptors();
+   void computeDmaSize();
+   void doCreateSms();
+   void startFastTrace();
+   void createCommandRings();
+};
+
+} // namespace KoraCounters

@@ -1,0 +1,7 @@
+#pragma once
+
+#include "vek/Trace.h"
+
+namespace KoraCounters {
+inline Vek::Trace agentTrace( "KoraCounters" );
+} // namespace KoraCounters

@@ -1,0 +1,73 @@
+#include "agent/ValidFapSm.h"
+
+#include "agent/AgentTrace.h"
+
+namespace KoraCounters {
+
+using Hardware::Kora::FapId;
+using Hardware::Kora::Status;
+using SchanAccel::ValidCop;
+using Uxo::Counters::FapInfo;
+
+ValidFapSm::ValidFapSm( Vek::Ptr<Uxo::Counters::FapInfoDir> const & dir, Vek::Ptr<Status const> const & status,
+   Vek::Ptr<ValidCop const> const & cops )
+   : fapInfoDir_( dir ),
+     koraStatus_( status, this,
+        { { Status::fapRevisionAttr, &ValidFapSm::handleFapRevision },
+           { Status::portMapVersionNumberAttr, &ValidFapSm::handlePortMapVersion } } ),
+     validCop_( cops, this, { { ValidCop::fapmaskAttr, &ValidFapSm::handleValidCop } } ) {
+   handleInitialized();
+}
+
+void ValidFapSm::handleInitialized() {
+   for( auto const & [ cop, mask ] : validCop_->fapmask() )
+      handleValidCop( cop );
+   if( koraStatus_->portMapValid() )
+      handlePortMapVersion();
+}
+
+void ValidFapSm::handleFapRevision( FapId fap ) { doSetValidFap( fap ); }
+
+void ValidFapSm::handlePortMapVersion() {
+   if( !koraStatus_->portMapValid() ) {
+      VEK_TRACE( agentTrace, 0, "ValidFapSm::handlePortMapVersion: the port map is being rebuilt" );
+      return;
+   }
+   slotFaps_.clear();
+   for( auto const & [ name, slot ] : koraStatus_->slotInfo() ) {
+      if( slot.slotType != Hardware::Kora::linecardSlot )
+         continue;
+      for( U32 fap = slot.firstFapId, end = fap + slot.numChips; fap != end; ++fap ) {
+         slotFaps_[ fap ] = { .fapId = fap, .cardGenIdTime = slot.cardGenIdTime };
+         doSetValidFap( fap );
+      }
+   }
+}
+
+void ValidFapSm::handleValidCop( U32 cop ) {
+   auto const mask = validCop_->fapmask( cop ); // empty once the coprocessor has gone
+   for( auto const & [ fap, its ] : Vek::Walk( validCopForFap_ ) )
+      if( its == cop && !mask.has( fap ) ) {
+         validCopForFap_.erase( fap );
+         doSetValidFap( fap );
+      }
+   for( FapId const fap : mask ) {
+      auto const [ recorded, joined ] = validCopForFap_.try_emplace( fap, cop );
+      VEK_ASSERT( recorded->second == cop, "assume a FAP can have at most 1 coprocessor" );
+      if( joined )
+         doSetValidFap( fap );
+   }
+}
+
+void ValidFapSm::doSetValidFap( FapId fap ) {
+   auto const inSlot = slotFaps_.find( fap );
+   bool const valid = validCopForFap_.contains( fap ) && !koraStatus_->fapRevision( fap ).isFapRevUnknown()
+      && inSlot != slotFaps_.end() && inSlot->second != FapInfo{};
+   VEK_TRACE( agentTrace, 0, "ValidFapSm::doSetValidFap( ", fap, " ) - ", valid ? "true" : "false" );
+   if( valid )
+      fapInfoDir_->fapInfoIs( FapInfo( inSlot->second ) );
+   else
+      fapInfoDir_->fapInfoDel( fap );
+}
+
+} // namespace KoraCounters

@@ -1,0 +1,31 @@
+#pragma once
+// Decides which chips the agent may work with, and keeps the FAP information directory equal to that decision: a
+// FAP is usable when a coprocessor serves it, its revision is known and it sits in a linecard slot. Pollers watch
+// the directory and start or stop with its entries; a new card in a slot changes the entries of its FAPs.
+
+#include "kora/Status.h"
+#include "schan/Schan.h"
+#include "uxo/FapInfo.h"
+
+namespace KoraCounters {
+
+class ValidFapSm : public Vek::Entity {
+ public:
+   ValidFapSm( Vek::Ptr<Uxo::Counters::FapInfoDir> const & dir, Vek::Ptr<Hardware::Kora::Status const> const & status,
+      Vek::Ptr<SchanAccel::ValidCop const> const & cops );
+
+ private:
+   void handleInitialized();
+   void handleFapRevision( Hardware::Kora::FapId fap );
+   void handlePortMapVersion();
+   void handleValidCop( U32 cop );
+   void doSetValidFap( Hardware::Kora::FapId fap );
+
+   Vek::Ptr<Uxo::Counters::FapInfoDir> const fapInfoDir_;
+   std::map<U32, Uxo::Counters::FapInfo> slotFaps_; // of the linecard slots, at the last port map
+   std::map<Hardware::Kora::FapId, U32> validCopForFap_;
+   Vek::Watch<Hardware::Kora::Status const> const koraStatus_;
+   Vek::Watch<SchanAccel::ValidCop const> const validCop_;
+};
+
+} // namespace KoraCounters

@@ -1,0 +1,4 @@
+#include "descriptors/DebugDescriptors.h"
+
+// No chip of this family keeps debug counters in its memories.
+std::vector<KoraCounters::DescriptorStruct> const KoraCounters::jericho2TableDebugDescriptorList;

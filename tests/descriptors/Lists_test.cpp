@@ -1,0 +1,237 @@
+// The lists decide every counter's slot in shared memory, so a row lost, moved or renamed is caught here.
+
+#include "descriptors/DebugDescriptors.h"
+#include "descriptors/RegisterLines.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <array>
+#include <set>
+
+using Hardware::Kora::FapRevision;
+
+namespace KoraCounters {
+namespace {
+
+using List = std::vector<DescriptorStruct>;
+
+Vek::String text( FapRevision revision ) {
+   Vek::String const major = stringValue( revision.majorRev ).substr( 5 );
+   return revision.minorRev ? major + stringValue( revision.minorRev ).substr( 5 ) : major;
+}
+
+// FNV-1a over blocks, revisions and names in their order.
+U64 digest( List::const_iterator row, List::const_iterator end ) {
+   U64 hash = 0xcbf29ce484222325;
+   auto const add = [&]( Vek::String const & part ) {
+      for( unsigned char c : part )
+         hash = ( hash ^ c ) * 0x100000001b3;
+   };
+   for( ; row != end; ++row ) {
+      add( row->blockName );
+      char const * separator = "|";
+      for( FapRevision revision : row->fapRevs ) {
+         add( separator + text( revision ) );
+         separator = "+";
+      }
+      add( "|" + row->name + "\n" );
+   }
+   return hash;
+}
+
+struct Group {
+   char const * list;
+   List const & rows;
+   char const * firstBlock;
+   char const * lastBlock;
+   U32 count;
+   U64 digest;
+
+   friend void PrintTo( Group const & group, std::ostream * out ) { *out << group.count << " rows"; }
+};
+
+Group const groups[] = {
+   { "Arad", aradDebugDescriptorList, "cfc", "mmu", 90, 0xce88aeb4f698cad9 },
+   { "Arad", aradDebugDescriptorList, "clp0", "xlp1", 149, 0xa192f4e0b3b2076d },
+   { "Arad", aradDebugDescriptorList, "ips", "irr", 115, 0xba29cb9d2fe564e4 },
+   { "Arad", aradDebugDescriptorList, "ihp", "ihb", 87, 0x7d2ae170ac51f0ae },
+   { "Arad", aradDebugDescriptorList, "cgm", "oamp", 362, 0xbefbb354b3bdd617 },
+   { "Arad", aradDebugDescriptorList, "cfc", "oamp", 803, 0x246cb5767cce9e4d },
+   { "Jericho", jerichoDebugDescriptorList, "cgm0", "cgm1", 296, 0x11c0fff2c89f4085 },
+   { "Jericho", jerichoDebugDescriptorList, "crps0", "ecgm0", 232, 0x043e836f8127149a },
+   { "Jericho", jerichoDebugDescriptorList, "edb0", "fsrd3", 338, 0x1784496629b0c865 },
+   { "Jericho", jerichoDebugDescriptorList, "idr0", "ipt0", 257, 0xffe7274f270482e2 },
+   { "Jericho", jerichoDebugDescriptorList, "iqm0", "mmu0", 335, 0x7f164e600d26b2ab },
+   { "Jericho", jerichoDebugDescriptorList, "nbih0", "nbih0", 247, 0xa4434ffe7bc35b7a },
+   { "Jericho", jerichoDebugDescriptorList, "nbil0", "nbil1", 554, 0x6b1aa6e5fa050bc7 },
+   { "Jericho", jerichoDebugDescriptorList, "oamp0", "ipsec0", 280, 0xba1a35c0da2769a3 },
+   { "Jericho", jerichoDebugDescriptorList, "cgm0", "ipsec0", 2539, 0x7608db4af743884c },
+   { "Jericho2", jericho2DebugDescriptorList, "cdu0", "cdu9", 2518, 0x95a210ae547fe06f },
+   { "Jericho2", jericho2DebugDescriptorList, "cdum0", "cgm1", 701, 0xf161fbab71031c07 },
+   { "Jericho2", jericho2DebugDescriptorList, "clu0", "evnt0", 1340, 0x333d5631a57a5d40 },
+   { "Jericho2", jericho2DebugDescriptorList, "fcr0", "fqp1", 653, 0x8c7cbc1ce04868f9 },
+   { "Jericho2", jericho2DebugDescriptorList, "hbc0", "ire1", 1292, 0x7c245513706689f9 },
+   { "Jericho2", jericho2DebugDescriptorList, "itpp0", "olp0", 356, 0xfed68176984b50ce },
+   { "Jericho2", jericho2DebugDescriptorList, "pqp0", "tdu1", 519, 0x4f55446ec2f76a79 },
+   { "Jericho2", jericho2DebugDescriptorList, "cdu0", "tdu1", 7379, 0x189371260b94f0a9 },
+};
+
+class GroupOfBlocks : public testing::TestWithParam<Group> {};
+
+TEST_P( GroupOfBlocks, HoldsItsRowsInOrder ) {
+   Group const & group = GetParam();
+   auto const isIn = []( char const * block ) {
+      return [=]( DescriptorStruct const & row ) { return row.blockName == block; };
+   };
+   auto const first = std::find_if( group.rows.begin(), group.rows.end(), isIn( group.firstBlock ) );
+   auto const end = std::find_if( group.rows.rbegin(), group.rows.rend(), isIn( group.lastBlock ) ).base();
+   ASSERT_LT( first, end );
+   EXPECT_EQ( end - first, group.count );
+   EXPECT_EQ( digest( first, end ), group.digest );
+}
+
+INSTANTIATE_TEST_SUITE_P( Lists, GroupOfBlocks, testing::ValuesIn( groups ), []( auto const & test ) {
+   return Vek::String( test.param.list ) + "_" + test.param.firstBlock + "_" + test.param.lastBlock;
+} );
+
+struct Totals {
+   char const * list;
+   List const & rows;
+   std::array<U32, 4> fetchTypes;
+   U32 errors;
+   U32 masked;
+   U32 rowsWithFields;
+   U32 fields;
+   U32 names;
+   U32 arrayElements; // by the chip's name
+   U32 numbered;
+   U32 external;
+
+   friend void PrintTo( Totals const & totals, std::ostream * out ) { *out << totals.list; }
+};
+
+class WholeList : public testing::TestWithParam<Totals> {};
+
+TEST_P( WholeList, AddsUp ) {
+   Totals const & expected = GetParam();
+   Totals found{ expected.list, expected.rows, {}, 0, 0, 0, 0, 0, 0, 0, 0 };
+   std::set<Vek::String> names;
+   for( DescriptorStruct const & row : expected.rows ) {
+      ++found.fetchTypes.at( row.fetchType );
+      found.errors += row.counterType;
+      found.masked += row.mask != 0;
+      found.rowsWithFields += !row.fields.empty();
+      found.fields += row.fields.size();
+      found.arrayElements += row.vendorRegisterName.ends_with( "]" );
+      found.numbered += row.instance != 0xFFFFFFFF;
+      found.external += row.isExternal;
+      names.insert( row.name );
+   }
+   EXPECT_EQ( found.fetchTypes, expected.fetchTypes );
+   EXPECT_EQ( found.errors, expected.errors );
+   EXPECT_EQ( found.masked, expected.masked );
+   EXPECT_EQ( found.rowsWithFields, expected.rowsWithFields );
+   EXPECT_EQ( found.fields, expected.fields );
+   EXPECT_EQ( names.size(), expected.names );
+   EXPECT_EQ( found.arrayElements, expected.arrayElements );
+   EXPECT_EQ( found.numbered, expected.numbered );
+   EXPECT_EQ( found.external, expected.external );
+}
+
+TEST_P( WholeList, IsSound ) {
+   std::set<std::pair<FapRevision, Vek::String>> names;
+   std::set<std::tuple<FapRevision, Vek::String, U32>> addresses;
+   for( DescriptorStruct const & row : GetParam().rows ) {
+      SCOPED_TRACE( row.name );
+      EXPECT_EQ( row.name.find( '.' ), row.name.npos );
+      EXPECT_FALSE( row.displayName.empty() );
+      EXPECT_EQ( row.mask & ( row.mask + 1 ), 0 );
+      EXPECT_TRUE( row.width >= 64 || row.mask < ( U64( 1 ) << row.width ) - 1 );
+      EXPECT_FALSE( row.fapRevs.empty() );
+      for( FapRevision revision : row.fapRevs ) {
+         EXPECT_TRUE( names.emplace( revision, row.name ).second );
+         EXPECT_TRUE( addresses.emplace( revision, row.blockName, row.regAddr ).second );
+      }
+      U32 free = 0;
+      std::set<Vek::String> fields;
+      for( CounterFieldDescriptorStruct const & field : row.fields ) {
+         EXPECT_TRUE( free <= field.firstBit && field.firstBit <= field.lastBit && field.lastBit < row.width )
+            << field.vendorFieldName;
+         EXPECT_TRUE( fields.insert( field.vendorFieldName ).second ) << field.vendorFieldName;
+         free = field.lastBit + 1;
+      }
+   }
+}
+
+Totals const totals[] = {
+   { "Arad", aradDebugDescriptorList, { 278, 316, 209, 0 }, 93, 4, 26, 48, 771, 28, 0, 0 },
+   { "Jericho", jerichoDebugDescriptorList, { 1917, 271, 322, 29 }, 440, 38, 137, 491, 1973, 1372, 0, 4 },
+   { "Jericho2", jericho2DebugDescriptorList, { 6944, 234, 192, 9 }, 3553, 1375, 340, 1915, 6437, 5492, 384, 0 },
+};
+
+INSTANTIATE_TEST_SUITE_P(
+   Lists, WholeList, testing::ValuesIn( totals ), []( auto const & test ) { return test.param.list; } );
+
+TEST( DescriptorLists, GiveEveryRevisionItsCounters ) {
+   struct {
+      FapRevision revision;
+      U32 registers;
+      U32 fields;
+   } const revisions[] = {
+      { FapRevision::fapRevAradA0(), 765, 24 },
+      { FapRevision::fapRevAradB1(), 765, 24 },
+      { FapRevision::fapRevAradPlusA0(), 770, 28 },
+      { FapRevision::fapRevJerichoA0(), 1396, 279 },
+      { FapRevision::fapRevJerichoA1(), 1396, 279 },
+      { FapRevision::fapRevJerichoB0(), 1396, 279 },
+      { FapRevision::fapRevJerichoPlus84A1(), 1401, 279 },
+      { FapRevision::fapRevQumranAxB0(), 923, 248 },
+      { FapRevision::fapRevJericho2B0(), 4010, 787 },
+      { FapRevision::fapRevJericho2B1(), 4170, 1267 },
+      { FapRevision::fapRevJericho2cA1(), 3623, 738 },
+      { FapRevision::fapRevJericho2cPlusA0(), 4, 0 },
+      { FapRevision::fapRevQumran2aB0(), 2, 0 },
+   };
+
+   for( auto const & expected : revisions ) {
+      U32 registers = 0;
+      U32 fields = 0;
+      for( List const * list : { &aradDebugDescriptorList, &jerichoDebugDescriptorList,
+              &jerichoTableDebugDescriptorList, &jericho2DebugDescriptorList, &jericho2TableDebugDescriptorList } ) {
+         for( DescriptorStruct const & row : *list ) {
+            U32 const times = std::count( row.fapRevs.begin(), row.fapRevs.end(), expected.revision )
+               + std::count( row.fapRevs.begin(), row.fapRevs.end(), expected.revision.fapRevMajorOnly() );
+            registers += times;
+            fields += times * row.fields.size();
+         }
+      }
+      EXPECT_EQ( registers, expected.registers ) << text( expected.revision );
+      EXPECT_EQ( fields, expected.fields ) << text( expected.revision );
+   }
+}
+
+// These read a wrong register, or show no chip name, until the chip's register description fills them in.
+TEST( DescriptorLists, CountWhatIsNotKnownYet ) {
+   using namespace RegisterLines;
+
+   struct {
+      char const * list;
+      Blocks blocks;
+      U32 addresses;
+      U32 chipNames;
+   } const lists[] = {
+      { "Arad", aradBlocks(), 0, 0 },
+      { "Jericho", jerichoBlocks(), 0, 0 },
+      { "Jericho2", jericho2Blocks(), 0, 0 },
+   };
+
+   for( auto const & expected : lists ) {
+      Unstated const found = countUnstated( expected.blocks );
+      EXPECT_EQ( found.addresses, expected.addresses ) << expected.list;
+      EXPECT_EQ( found.chipNames, expected.chipNames ) << expected.list;
+   }
+}
+
+} // namespace
+} // namespace KoraCounters

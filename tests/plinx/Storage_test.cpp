@@ -1,0 +1,438 @@
+#include "plinx/Storage.h"
+
+#include "tests/plinx/ChildProcess.h"
+#include "tests/plinx/SharedRoot.h"
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <map>
+#include <random>
+#include <set>
+
+namespace {
+
+struct Key {
+   U8 kind = 0; // padding follows
+   U32 id = 0;
+   VEK_VALUE( Key, kind, id );
+};
+
+// Its words all hold one number, so a record put together from two shows.
+struct Record {
+   Key key;
+   std::array<U64, 40> words{};
+   VEK_VALUE( Record, key, words );
+};
+
+Record record( U32 id, U64 value ) {
+   Record made{ { static_cast<U8>( id ), id }, {} };
+   made.words.fill( value );
+   return made;
+}
+
+Key key( U32 id ) { return record( id, 0 ).key; }
+
+bool isWhole( Record const & record ) {
+   return record.key == key( record.key.id )
+      && std::all_of(
+         record.words.begin(), record.words.end(), [ & ]( U64 word ) { return word == record.words[ 0 ]; } );
+}
+
+using Table = Plinx::Map<Key, Record>;
+using Reader = Plinx::TableReader<Key, Record>;
+
+Vek::String const path = "hardware/counter/current";
+
+std::map<U32, U64> contents( Table const & table ) {
+   std::map<U32, U64> found;
+   for( Record const & record : table ) {
+      EXPECT_TRUE( isWhole( record ) );
+      EXPECT_TRUE( found.emplace( record.key.id, record.words[ 0 ] ).second );
+   }
+   EXPECT_EQ( found.size(), table.size() );
+   return found;
+}
+
+struct Storage : testing::Test {
+   SharedRoot root;
+};
+
+struct TableKinds : Storage, testing::WithParamInterface<bool> {};
+
+INSTANTIATE_TEST_SUITE_P( PrivateAndShared, TableKinds, testing::Bool() );
+
+// Against a std::map, through growth and reuse of slots.
+TEST_P( TableKinds, keepsWhatItIsTold ) {
+   Table table;
+   if( GetParam() )
+      ASSERT_TRUE( table.writerIs( path, 1 ) );
+   std::map<U32, U64> expected;
+   std::minstd_rand random;
+   for( U32 step = 0; step < 20000; ++step ) {
+      U32 const id = random() % 1000;
+      if( random() % 3 ) {
+         table.is( record( id, step ) );
+         expected[ id ] = step;
+      } else {
+         std::optional<Record> const removed = table.del( key( id ) );
+         EXPECT_EQ( removed.has_value(), expected.erase( id ) == 1 );
+      }
+   }
+   EXPECT_EQ( contents( table ), expected );
+   for( U32 id = 0; id < 1000; ++id ) {
+      std::optional<Record> const found = table.lookup( key( id ) );
+      EXPECT_EQ( found.has_value(), expected.contains( id ) );
+      if( found )
+         EXPECT_EQ( found->words[ 0 ], expected[ id ] );
+   }
+}
+
+TEST_P( TableKinds, walksSurviveEveryChange ) {
+   Table table;
+   if( GetParam() )
+      table.writerIs( path, 1 );
+   for( U32 id = 0; id < 100; ++id )
+      table.is( record( id, 1 ) );
+   std::multiset<U32> met;
+   for( Record const & current : table ) {
+      U32 const id = current.key.id;
+      if( id >= 100 )
+         continue;
+      met.insert( id );
+      table.del( key( id ) );
+      table.del( key( id | 1 ) ); // odd ones go unmet
+      for( U32 more = 0; more < 10; ++more )
+         table.is( record( 1000 + 10 * id + more, 2 ) ); // forces it to move
+   }
+   EXPECT_EQ( met.size(), 50 );
+   EXPECT_EQ( table.size(), 500 );
+}
+
+TEST_F( Storage, outlivesItsWriterAndIsFollowedByReaders ) {
+   Table reader;
+   reader.readerIs( path ); // before there is a writer
+   EXPECT_FALSE( reader.lookup( key( 1 ) ) );
+   {
+      Table writer;
+      ASSERT_TRUE( writer.writerIs( path, 4 ) );
+      for( U32 id = 0; id < 50; ++id )
+         writer.is( record( id, id ) );
+   }
+   EXPECT_EQ( contents( reader ).size(), 50 );
+
+   Table writer;
+   writer.writerIs( path, 4 );
+   EXPECT_EQ( contents( writer ), contents( reader ) );
+   writer.is( record( 7, 77 ) );
+   EXPECT_EQ( reader.lookup( key( 7 ) )->words[ 0 ], 77 );
+
+   Reader other( Mem::root(), path ); // as another program would
+   EXPECT_EQ( other.lookup( key( 7 ) )->words[ 0 ], 77 );
+
+   reader.writerIs( path, 4 ); // takes over
+   reader.is( record( 8, 88 ) );
+   EXPECT_EQ( other.lookup( key( 8 ) )->words[ 0 ], 88 );
+}
+
+TEST_F( Storage, tellsWhichKeysChanged ) {
+   Table reader;
+   reader.readerIs( path );
+   EXPECT_TRUE( reader.changes().empty() );
+   auto const changes = [ &reader ] {
+      std::set<U32> ids;
+      for( Key const & key : reader.changes() )
+         ids.insert( key.id );
+      return ids;
+   };
+   using Ids = std::set<U32>;
+
+   auto writer = std::make_unique<Table>();
+   writer->writerIs( path, 4 );
+   writer->is( record( 0, 0 ) );
+   writer->is( record( 1, 0 ) );
+   EXPECT_EQ( changes(), ( Ids{ 0, 1 } ) );
+   EXPECT_EQ( changes(), Ids() );
+
+   writer->is( record( 1, 0 ) ); // equal, but written
+   EXPECT_EQ( changes(), Ids{ 1 } );
+
+   writer->del( key( 0 ) );
+   writer->is( record( 2, 0 ) ); // takes its slot
+   EXPECT_EQ( changes(), ( Ids{ 0, 2 } ) );
+
+   for( U32 id = 3; id < 100; ++id )
+      writer->is( record( id, 0 ) );
+   EXPECT_EQ( changes().size(), 97 );
+
+   writer = std::make_unique<Table>(); // a restart alone changes nothing
+   writer->writerIs( path, 4 );
+   EXPECT_EQ( changes(), Ids() );
+
+   Record * const entry = writer->entry( key( 5 ) );
+   EXPECT_EQ( changes(), Ids() );
+   entry->words.fill( 5 );
+   writer->commit( entry );
+   EXPECT_EQ( changes(), Ids{ 5 } );
+
+   Plinx::Map<U32, std::array<U32, 2>> another; // of another layout
+   another.writerIs( path, 4 );
+   EXPECT_EQ( changes().size(), 99 );
+   EXPECT_EQ( reader.size(), 0 );
+   writer->writerIs( path, 4 );
+   writer->is( record( 1, 1 ) );
+   EXPECT_EQ( changes(), Ids{ 1 } );
+}
+
+TEST_F( Storage, readersInAnotherProcessNeverSeeHalfARecord ) {
+   constexpr U32 lasting = 64; // ids that are there from the first to the last moment
+   constexpr U32 last = 1'000'000;
+   Table table;
+   table.writerIs( path, lasting );
+   for( U32 id = 0; id < lasting; ++id )
+      table.is( record( id, 0 ) );
+
+   ChildProcess reader( [] {
+      Reader table( Mem::root(), path );
+      std::minstd_rand random;
+      for( U64 walks = 0; !table.lookup( key( last ) ) || walks < 10; ++walks ) {
+         U32 met = 0;
+         bool whole = true;
+         table.for_each( [ & ]( Record const & record ) {
+            whole = whole && isWhole( record );
+            met += record.key.id < lasting;
+         } );
+         for( U32 tries = 0; tries < 1000; ++tries ) {
+            U32 const id = random() % 3000;
+            std::optional<Record> const found = table.lookup( key( id ) );
+            whole = whole && ( found ? found->key.id == id && isWhole( *found ) : id >= lasting );
+         }
+         if( !whole || met != lasting )
+            return false;
+      }
+      return true;
+   } );
+
+   std::minstd_rand random;
+   Vek::Seconds const end = Vek::System::currentTime() + 1;
+   for( U64 step = 1; Vek::System::currentTime() < end; ++step ) {
+      table.is( record( static_cast<U32>( random() % lasting ), step ) );
+      U32 const id = lasting + static_cast<U32>( random() % 3000 );
+      if( random() % 2 )
+         table.is( record( id, step ) );
+      else
+         table.del( key( id ) );
+      if( step % 50'000 == 0 ) { // moves, then begins to grow again
+         Table next;
+         next.writerIs( path, 1 );
+         table = std::move( next );
+      }
+   }
+   table.is( record( last, 0 ) );
+   EXPECT_TRUE( reader.succeeded() );
+}
+
+TEST_F( Storage, dropsWhatADeadWriterLeftHalfWritten ) {
+   ChildProcess writer( [] {
+      Table table;
+      table.writerIs( path, 4 );
+      for( U32 id = 0; id < 10; ++id )
+         table.is( record( id, id ) );
+      table.entry( key( 5 ) )->words[ 0 ] = 1;
+      return raise( SIGKILL ) == 0;
+   } );
+   EXPECT_TRUE( WIFSIGNALED( writer.wait() ) );
+
+   Reader reader( Mem::root(), path );
+   EXPECT_THROW( reader.lookup( key( 5 ) ), Ilvon::CorruptionDetectedException );
+   EXPECT_EQ( reader.lookup( key( 6 ) )->words[ 0 ], 6 );
+   Table guarded;
+   guarded.readerIs( path );
+   EXPECT_FALSE( guarded.lookup( key( 5 ) ) );
+   for( [[maybe_unused]] Record const & record : guarded )
+      ;
+   EXPECT_FALSE( guarded.complete() );
+
+   Table table;
+   table.writerIs( path, 4 );
+   EXPECT_EQ( contents( table ).size(), 9 );
+   EXPECT_FALSE( reader.lookup( key( 5 ) ) );
+   EXPECT_EQ( contents( guarded ), contents( table ) );
+   EXPECT_TRUE( guarded.complete() );
+}
+
+TEST_F( Storage, survivesWritersKilledAnywhere ) {
+   for( U32 round = 0; round < 40; ++round ) {
+      ChildProcess writer( [ round ] {
+         Table table;
+         table.writerIs( path, 4 );
+         std::minstd_rand random( round + 1 );
+         for( U64 step = 0;; ++step )
+            if( U32 const id = random() % 500; random() % 3 )
+               table.is( record( id, step ) );
+            else
+               table.del( key( id ) );
+         return true;
+      } );
+      usleep( 500 * ( round % 10 ) );
+      writer.killed();
+      Table table;
+      table.writerIs( path, 4 );
+      for( auto const & [ id, value ] : contents( table ) )
+         EXPECT_EQ( table.lookup( key( id ) )->words[ 0 ], value );
+   }
+}
+
+// Each case writes one U32 into the file of a table of 3 records and 16 slots.
+struct Damage {
+   char const * name;
+   U64 offset;
+   U32 value;
+   U32 saved; // records that the next writer finds
+};
+
+class DamagedTable : public Storage, public testing::WithParamInterface<Damage> {};
+
+constexpr U64 numbers( U32 index ) { return Plinx::headerSize + index * sizeof( U32 ); }
+
+INSTANTIATE_TEST_SUITE_P( Each, DamagedTable,
+   testing::Values( Damage{ "capacityTooLarge", offsetof( Plinx::TableHeader, capacity ), 1 << 20, 0 },
+      Damage{ "capacityOdd", offsetof( Plinx::TableHeader, capacity ), 17, 0 },
+      Damage{ "usedTooLarge", offsetof( Plinx::TableHeader, used ), 17, 0 },
+      Damage{ "countTooLarge", offsetof( Plinx::TableHeader, count ), 17, 0 },
+      Damage{ "chainLeavesTheTable", numbers( 16 ), 1000, 3 }, // next of slot 0
+      Damage{ "chainWithoutEnd", numbers( 16 ), 1, 3 } ),
+   []( auto const & info ) { return info.param.name; } );
+
+TEST_P( DamagedTable, isReportedAndRepaired ) {
+   Table writer;
+   writer.writerIs( path, 1 );
+   for( U32 id = 0; id < 3; ++id )
+      writer.is( record( id, id ) );
+   {
+      std::fstream file( Plinx::tablePath( Mem::root(), path ), std::ios::in | std::ios::out | std::ios::binary );
+      file.seekp( static_cast<std::streamoff>( GetParam().offset ) );
+      file.write( reinterpret_cast<char const *>( &GetParam().value ), sizeof( U32 ) );
+   }
+   auto const look = []( auto & table ) { // far enough to come along slot 0
+      for( U32 id = 3; id < 100; ++id )
+         table.lookup( key( id ) );
+   };
+   Reader reader( Mem::root(), path );
+   EXPECT_THROW( look( reader ), Ilvon::CorruptionDetectedException );
+
+   std::vector<Vek::String> traces;
+   Vek::Trace::maskIs( "Plinx", 1 );
+   Vek::Trace::sinkIs( [ & ]( auto &, U32, Vek::String const & text ) { traces.push_back( text ); } );
+   Table guarded;
+   guarded.readerIs( path );
+   look( guarded );
+   Vek::Trace::sinkIs( nullptr );
+   EXPECT_FALSE( traces.empty() );
+
+   Table next;
+   next.writerIs( path, 1 );
+   EXPECT_EQ( contents( next ).size(), GetParam().saved );
+   next.is( record( 50, 50 ) );
+   EXPECT_EQ( reader.lookup( key( 50 ) )->words[ 0 ], 50 );
+   EXPECT_NO_THROW( look( reader ) );
+}
+
+TEST_F( Storage, writerMendsItsOwnIndex ) {
+   Table table;
+   table.writerIs( path, 1 );
+   table.is( record( 0, 0 ) );
+   {
+      std::fstream file( Plinx::tablePath( Mem::root(), path ), std::ios::in | std::ios::out | std::ios::binary );
+      file.seekp( static_cast<std::streamoff>( numbers( 2 * 16 ) ) );
+      for( U32 head = 0; head < 16; ++head )
+         file.write( "\xff\xff\xff\x7f", 4 );
+   }
+   EXPECT_FALSE( table.lookup( key( 0 ) ) );
+   table.is( record( 1, 1 ) );
+   EXPECT_EQ( contents( table ), ( std::map<U32, U64>{ { 0, 0 }, { 1, 1 } } ) );
+   EXPECT_TRUE( table.lookup( key( 0 ) ) );
+}
+
+TEST_F( Storage, worksOnWithoutFiles ) {
+   Mem::rootIs( "/proc/none" );
+   Table table;
+   EXPECT_FALSE( table.writerIs( path, 4 ) );
+   table.is( record( 1, 1 ) );
+   EXPECT_TRUE( table.lookup( key( 1 ) ) );
+   Plinx::Array<U64> array;
+   EXPECT_FALSE( array.writerIs( path ) );
+   EXPECT_EQ( array[ 0 ], 0 );
+}
+
+TEST_F( Storage, arraysKeepTheirCounts ) {
+   Plinx::Array<U64> reader;
+   reader.readerIs( path );
+   EXPECT_EQ( reader[ 1 ], 0 );
+
+   Plinx::Array<U64> array;
+   ASSERT_TRUE( array.writerIs( path ) );
+   EXPECT_TRUE( array.resize( 10 ) );
+   EXPECT_TRUE( array.inc( 1, 5 ) );
+   EXPECT_TRUE( array.inc( 9, 7U ) );
+   EXPECT_FALSE( array.inc( 10, 1 ) );
+   EXPECT_FALSE( array.is( ~0U, 1 ) );
+   EXPECT_EQ( array[ 10 ], 0 );
+   EXPECT_EQ( reader[ 9 ], 7 );
+
+   array.resize( 10 );
+   EXPECT_EQ( array[ 9 ], 7 );
+   array.resize( 5 );
+   EXPECT_EQ( array[ 9 ], 0 );
+   array.resize( 100'000 );
+   EXPECT_EQ( array[ 1 ], 5 );
+   EXPECT_EQ( array[ 9 ], 0 ); // nothing comes back
+   array.is( 99'999, 3 );
+   EXPECT_EQ( reader[ 99'999 ], 3 );
+   EXPECT_EQ( reader.size(), 100'000 );
+
+   array.cleanupAndDetach();
+   EXPECT_EQ( array[ 1 ], 0 );
+   EXPECT_FALSE( array.inc( 1, 1 ) );
+   EXPECT_EQ( reader[ 1 ], 5 );
+   array.writerIs( path );
+   EXPECT_EQ( array[ 99'999 ], 3 );
+}
+
+TEST_F( Storage, largeArraysTakeMemoryOnlyWhereTheyHoldSomething ) {
+   Plinx::Array<U64> array;
+   array.writerIs( path );
+   array.resize( 100'000'000 );
+   array.inc( 99'999'999, 1 );
+   struct stat status;
+   ASSERT_EQ( stat( Plinx::arrayPath( Mem::root(), path ).c_str(), &status ), 0 );
+   EXPECT_LT( status.st_blocks * 512, 1 << 20 );
+   array.resize( 10 );
+   array.resize( 100'000'000 );
+   EXPECT_EQ( array[ 99'999'999 ], 0 );
+}
+
+TEST_F( Storage, arraysOfAnotherLayoutStartAfresh ) {
+   Plinx::Array<U32> old;
+   old.writerIs( path );
+   old.resize( 10 );
+   old.is( 3, 3 );
+   Plinx::ArrayReader<U64> reader( Mem::root(), path );
+   EXPECT_EQ( reader[ 3 ], 0 );
+   Plinx::Array<U64> array;
+   array.writerIs( path );
+   EXPECT_EQ( array.size(), 0 );
+   array.resize( 10 );
+   array.is( 3, 4 );
+   EXPECT_EQ( reader[ 3 ], 4 );
+}
+
+TEST( Text, isCutAndFilledUp ) {
+   Plinx::Text<8> const text = "Ethernet1";
+   EXPECT_EQ( text.view(), "Etherne" );
+   EXPECT_EQ( text, Plinx::Text<8>( "Etherne" ) );
+   EXPECT_EQ( Plinx::hashOf( text ), Plinx::hashOf( Plinx::Text<8>( "Etherne" ) ) );
+   EXPECT_LT( Plinx::Text<8>( "a" ), Plinx::Text<8>( "b" ) );
+}
+
+} // namespace
