@@ -19,7 +19,8 @@ U32 volatile * vanishedPage() {
       auto const size = sysconf( _SC_PAGESIZE );
       int const file = memfd_create( "vanished", MFD_CLOEXEC );
       VEK_ASSERT( file >= 0 && ftruncate( file, size ) == 0 );
-      void * const data = mmap( nullptr, static_cast<std::size_t>( size ), PROT_READ | PROT_WRITE, MAP_SHARED, file, 0 );
+      void * const data =
+         mmap( nullptr, static_cast<std::size_t>( size ), PROT_READ | PROT_WRITE, MAP_SHARED, file, 0 );
       VEK_ASSERT( data != MAP_FAILED && ftruncate( file, 0 ) == 0 );
       close( file );
       return static_cast<U32 *>( data );
@@ -125,8 +126,8 @@ void Chip::flush() {
 
 Chip::Place Chip::place( AsicUtils::ChipAsicBase const & description, U32 instance, U32 index, U32 arrayIndex ) {
    Place place{ .isTable = description.isTable() };
-   VEK_ASSERT( description.getSchanAddress(
-      instance, index, arrayIndex, place.address, place.accessType, place.block ) );
+   VEK_ASSERT(
+      description.getSchanAddress( instance, index, arrayIndex, place.address, place.accessType, place.block ) );
    return place;
 }
 

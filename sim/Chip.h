@@ -28,8 +28,7 @@ class Chip : public Fru::PciHamImpl, public SchanAccel::CopPort {
    void read32( U32 address, U32 * value ) override;
    void write32( U32 address, U32 value ) override;
    bool hardwarePresent() const override { return hardwarePresent_; }
-   bool execute(
-      SchanAccel::FapId fap, U32 const * command, U32 words, U32 * response, U32 responseWords ) override;
+   bool execute( SchanAccel::FapId fap, U32 const * command, U32 words, U32 * response, U32 responseWords ) override;
 
    // Absence. What hardwarePresent() says is another matter: it may notice late, or not at all.
    enum Absence { allOnes, busError };

@@ -22,17 +22,22 @@ struct Layout { // lowest bits and widths within a record
    U32 core;
    struct Widths { // of the count's two halves
       U32 first, second;
-   } storage[ 5 ]; // none: that chip can't store so
+   } storage[ 5 ]; // empty: that chip can't store so
 };
 
-//                            valid  address  count  engine   core   single     packets     both        maximum
-constexpr Layout arad{ /*   */ 0,    4, 15,   20,    none, 0, none, { {}, { 59, 0 }, {},         { 26, 33 }, { 59, 0 } } };
-constexpr Layout jericho{ /**/ 0,    1, 14,   15,    79, 5,   none, { {}, { 64, 0 }, { 32, 32 }, { 28, 36 }, { 64, 0 } } };
-constexpr Layout qumranAx{ /**/0,    1, 12,   13,    77, 5,   none, { {}, { 64, 0 }, { 32, 32 }, { 28, 36 }, { 64, 0 } } };
-constexpr Layout jericho2{ /**/none, 68, 15,  0,     83, 6,   89,   { {}, {},        { 34, 0 },  { 30, 38 }, { 64, 0 } } };
+// clang-format off
+//                        valid address count engine   core      single     packets     both        maximum
+constexpr Layout arad{     0,    4, 15,  20,  none, 0, none, { {}, { 59, 0 }, {},         { 26, 33 }, { 59, 0 } } };
+constexpr Layout jericho{  0,    1, 14,  15,  79, 5,   none, { {}, { 64, 0 }, { 32, 32 }, { 28, 36 }, { 64, 0 } } };
+constexpr Layout qumranAx{ 0,    1, 12,  13,  77, 5,   none, { {}, { 64, 0 }, { 32, 32 }, { 28, 36 }, { 64, 0 } } };
+constexpr Layout jericho2{ none, 68, 15, 0,   83, 6,   89,   { {}, {},        { 34, 0 },  { 30, 38 }, { 64, 0 } } };
+// clang-format on
 
 constexpr Layout const & layoutOf( FapRevMajor major ) {
-   return major < majorJericho_ ? arad : major < majorQumranAx_ ? jericho : major < majorJericho2_ ? qumranAx : jericho2;
+   return major < majorJericho_ ? arad
+      : major < majorQumranAx_  ? jericho
+      : major < majorJericho2_  ? qumranAx
+                                : jericho2;
 }
 
 constexpr U64 largest( U32 width ) { return width == 64 ? ~0ull : ( 1ull << width ) - 1; }
@@ -110,8 +115,8 @@ bool CounterProcessor::sendOne( Counter & counter, std::function<bool( CounterRe
    if( !runsOn && ( now.packets > largest( widths.first ) || now.bytes > largest( widths.second ) ) ) {
       // The engine would have sent a record in between: leave some packets and a byte or more for each.
       now.packets = std::min( now.packets - 1, largest( widths.first ) );
-      now.bytes = std::min( now.bytes - std::min( now.bytes, counter.pending.packets - now.packets ),
-         largest( widths.second ) );
+      now.bytes = std::min(
+         now.bytes - std::min( now.bytes, counter.pending.packets - now.packets ), largest( widths.second ) );
    }
    if( !send( record( counter, runsOn ? counter.running + now.packets : now.packets, now.bytes ) ) )
       return false;

@@ -46,8 +46,8 @@ class CAgent : public Vek::Entity {
       { { Keldo::MountGroup::statusAttr, &CAgent::handleMountStatus } } };
 };
 
-inline void start( Vek::Ptr<CAgent> const & agent, Vek::Ptr<Keldo::EntityManager> const & state,
-   Vek::String const & cellPath = "" ) {
+inline void start(
+   Vek::Ptr<CAgent> const & agent, Vek::Ptr<Keldo::EntityManager> const & state, Vek::String const & cellPath = "" ) {
    agent->entityManagerIs( state );
    agent->agentKeldoNameIs( agent->name() );
    agent->cellPathIs( cellPath );

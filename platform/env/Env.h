@@ -17,9 +17,9 @@ Vek::String dmaOwner( char const * sourcePath );
 
 } // namespace Env
 
-// A feature toggle, from the file of that name in the directory $TOGGLE_DIR: one JSON object of names and
-// truth values. Read at the first question, then one answer a process. No directory, no file, no valid one,
-// or a name that is not in it: the default.
+// A feature toggle, from the file of that name in the directory $TOGGLE_DIR: one JSON object of names and truth
+// values. Read at the first question, then one answer a process. Without directory, file, valid contents or the
+// name in them: the default.
 bool getToggleState( Vek::String const & name, Vek::String const & file, bool byDefault );
 
 // Hosts and tests answer beforehand.

@@ -19,7 +19,7 @@ struct HwCapabilities : Vek::Entity {
 };
 
 struct VlanCountersCliReq : Vek::Entity {
-   VEK_COLL( VlanId, F64, clearRequest ); // time of the request
+   VEK_COLL( Vek::String, F64, clearCountersRequest ); // VLAN number, or "all": time of the request
 };
 
 // Written by the counter features, which read back what an earlier agent has left.

@@ -8,7 +8,8 @@ namespace Qos {
 
 VEK_ID( Cos, U8, 0, 7, 8, "Cos::value < Cos::min or > Cos::null not allowed" ); // null: no class
 
-VEK_ID( TrafficClass, U8, 0, 15, 16, "TrafficClass::value < TrafficClass::min or > TrafficClass::invalid not allowed" );
+VEK_ID(
+   TrafficClass, U8, 0, 15, 16, "TrafficClass::value < TrafficClass::min or > TrafficClass::invalid not allowed" );
 
 VEK_ID( TxQueueId, U8, 0, 15, 16, "TxQueueId::value < TxQueueId::min or > TxQueueId::invalid not allowed" );
 

@@ -14,12 +14,11 @@ U32 weight( ConfigState state ) { return state == enabled_ ? 2 : state == defaul
 FeatureConfigAggregatorSm::Requests::Requests(
    Vek::Ptr<FeatureConfigDir const> const & requests, FeatureConfigAggregatorSm * owner )
    : dir( requests, owner,
-        { { FeatureConfigDir::featureAttr, &FeatureConfigAggregatorSm::merge },
-           { FeatureConfigDir::featureAttributeAttr, &FeatureConfigAggregatorSm::merge } } ) {}
+      { { FeatureConfigDir::featureAttr, &FeatureConfigAggregatorSm::merge },
+         { FeatureConfigDir::featureAttributeAttr, &FeatureConfigAggregatorSm::merge } } ) {}
 
 FeatureConfigAggregatorSm::FeatureConfigAggregatorSm( Vek::Ptr<Vek::Dir const> const & requestDir )
-   : requestDir_( requestDir, this,
-        { { Vek::Dir::entityAttr, &FeatureConfigAggregatorSm::handleRequests } } ) {
+   : requestDir_( requestDir, this, { { Vek::Dir::entityAttr, &FeatureConfigAggregatorSm::handleRequests } } ) {
    if( requestDir )
       for( auto const & [ name, requests ] : requestDir->entity() )
          handleRequests( name );

@@ -57,7 +57,8 @@ class FeatureConfigAggregatorSm : public Vek::Entity {
 class Config : public Vek::Entity {
  public:
    Config( FeatureId featureId, bool aggregationNeeded, U32 numCountersPerObject )
-      : featureId_( featureId ), aggregationNeeded_( aggregationNeeded ),
+      : featureId_( featureId ),
+        aggregationNeeded_( aggregationNeeded ),
         numCountersPerObject_( numCountersPerObject ) {}
 
    VEK_ATTR( FeatureId, featureId );

@@ -74,6 +74,17 @@ Vek::String lineOf( U64 cycles, Input pieces, F64 cyclesPerSecond ) {
    return line;
 }
 
+Vek::String pathOf( Vek::String const & file ) {
+   Vek::String name = file;
+   if( auto const at = name.find( "%d" ); at != name.npos )
+      name.replace( at, 2, std::to_string( getpid() ) );
+   char const * const folder = Env::flitloggerDir();
+   std::error_code none;
+   return ( folder && std::filesystem::is_directory( folder, none ) ? folder
+                                                                    : VekSharedMem::RootPath( "Flitlogger", false ) )
+      + '/' + name;
+}
+
 } // namespace
 
 Log::Log( Plinx::Mapping mapping, U64 segmentSize ) : mapping_( std::move( mapping ) ) {
@@ -96,17 +107,6 @@ bool Log::nextSegment( U64 recordSize ) {
    next_ = reinterpret_cast<std::byte *>( segment_ + 1 );
    end_ = reinterpret_cast<std::byte *>( segment_ ) + header.segmentSize;
    return true;
-}
-
-Vek::String pathOf( Vek::String const & file ) {
-   Vek::String name = file;
-   if( auto const at = name.find( "%d" ); at != name.npos )
-      name.replace( at, 2, std::to_string( getpid() ) );
-   char const * const folder = Env::flitloggerDir();
-   std::error_code none;
-   return ( folder && std::filesystem::is_directory( folder, none ) ? folder
-                                                                    : VekSharedMem::RootPath( "Flitlogger", false ) )
-      + '/' + name;
 }
 
 Handle initialize_handle( Vek::String const & file, SizeSpec const & sizes, char const *, U32, U32 ) {

@@ -27,19 +27,24 @@ struct Duration {
 // How a piece lies in a record: its kind, then the value; before a text's characters, their number as U16.
 enum class Kind : U8 { text, number, integer, real, duration };
 
-inline auto coded( std::string_view text ) { return text.substr( 0, 1000 ); }
+template<U64 size>
+struct Literal { // its length is no work at run time
+   char const * text;
+};
 
 template<class T>
-auto coded( T const & value ) {
-   if constexpr( std::convertible_to<T const &, std::string_view> )
-      return coded( std::string_view( value ) );
-   else if constexpr( requires { coded( value.view() ); } )
-      return coded( value.view() );
+auto coded( T & value ) {
+   if constexpr( std::is_array_v<T> && std::is_const_v<std::remove_extent_t<T>> )
+      return Literal<sizeof( T ) - 1>{ value };
+   else if constexpr( std::convertible_to<T &, std::string_view> )
+      return std::string_view( value ).substr( 0, 1000 );
+   else if constexpr( requires { std::string_view( value.view() ); } )
+      return std::string_view( value.view() ).substr( 0, 1000 );
    else if constexpr( std::floating_point<T> )
       return F64{ value };
    else if constexpr( std::signed_integral<T> )
       return std::int64_t{ value };
-   else if constexpr( std::same_as<T, Duration> )
+   else if constexpr( std::same_as<std::remove_const_t<T>, Duration> )
       return value;
    else
       return static_cast<U64>( value );
@@ -70,10 +75,7 @@ class Log {
 
    explicit Log( Plinx::Mapping mapping, U64 segmentSize );
 
-   template<class... Pieces>
-   void write( Pieces const &... pieces ) {
-      append( coded( pieces )... );
-   }
+   void write( auto &&... pieces ) { append( coded( pieces )... ); }
 
  private:
    template<class... Pieces>
@@ -81,8 +83,10 @@ class Log {
       Record const record{ sizeof record + ( sizeOf( pieces ) + ... ), Vek::System::cycles() };
       if( record.size > static_cast<U64>( end_ - next_ ) && !nextSegment( record.size ) )
          return;
-      put( record );
-      ( putPiece( pieces ), ... );
+      std::byte * to = next_;
+      put( to, record );
+      ( putPiece( to, pieces ), ... );
+      next_ = to;
       segment_->used.store(
          segment_->used.load( std::memory_order_relaxed ) + record.size, std::memory_order_release );
    }
@@ -94,23 +98,33 @@ class Log {
 
    static U64 sizeOf( std::string_view text ) { return sizeof( Kind ) + sizeof( U16 ) + text.size(); }
 
-   template<class T>
-   void put( T const & value ) {
-      std::memcpy( next_, &value, sizeof value );
-      next_ += sizeof value;
-   }
-
-   void putPiece( std::string_view text ) {
-      put( Kind::text );
-      put( static_cast<U16>( text.size() ) );
-      std::memcpy( next_, text.data(), text.size() );
-      next_ += text.size();
+   template<U64 size>
+   static U64 sizeOf( Literal<size> ) {
+      return sizeof( Kind ) + sizeof( U16 ) + size;
    }
 
    template<class T>
-   void putPiece( T const & value ) {
-      put( kindOf( value ) );
-      put( value );
+   static void put( std::byte *& to, T const & value ) {
+      std::memcpy( to, &value, sizeof value );
+      to += sizeof value;
+   }
+
+   static void putPiece( std::byte *& to, std::string_view text ) {
+      put( to, Kind::text );
+      put( to, static_cast<U16>( text.size() ) );
+      std::memcpy( to, text.data(), text.size() );
+      to += text.size();
+   }
+
+   template<U64 size>
+   static void putPiece( std::byte *& to, Literal<size> literal ) {
+      putPiece( to, std::string_view( literal.text, size ) );
+   }
+
+   template<class T>
+   static void putPiece( std::byte *& to, T const & value ) {
+      put( to, kindOf( value ) );
+      put( to, value );
    }
 
    static constexpr Kind kindOf( U64 ) { return Kind::number; }
@@ -136,8 +150,6 @@ Handle initialize_handle( Vek::String const & file, SizeSpec const & sizes, char
 
 void initialize(
    Vek::String const & file, SizeSpec const & sizes, char const *, U32, U32, MultiThreading, bool, U32 );
-
-Vek::String pathOf( Vek::String const & file );
 
 // The records as lines, oldest first: seconds, a blank, and the pieces.
 std::vector<Vek::String> read( Vek::String const & path );

@@ -104,9 +104,9 @@ class RegisterImage<T, number>::WithStorage : public T {
    U32 storage_ = 0;
 };
 
-#define REGISTER_FIELD( name, lowest, width )                                                                      \
-   U32 name() const { return this->bits( lowest, width ); }                                                       \
-   void name##Is( U32 value ) { this->bitsIs( lowest, width, value ); }                                           \
+#define REGISTER_FIELD( name, lowest, width )                                                                        \
+   U32 name() const { return this->bits( lowest, width ); }                                                          \
+   void name##Is( U32 value ) { this->bitsIs( lowest, width, value ); }                                              \
    static_assert( lowest + width <= 32 )
 
 // The DMA channel of a counter FIFO.

@@ -14,8 +14,8 @@ EthPerPrioStatistics operator+( EthPerPrioStatistics a, EthPerPrioStatistics con
 
 } // namespace
 
-IntfRates updateIntfMovingAverages( IntfRates const & before, IntfStatistics const & counted, F64 time,
-   LoadInterval own, LoadInterval global ) {
+IntfRates updateIntfMovingAverages(
+   IntfRates const & before, IntfStatistics const & counted, F64 time, LoadInterval own, LoadInterval global ) {
    IntfRates rates = before;
    if( !before.updateTime ) {
       rates.updateTime = time;

@@ -3,7 +3,8 @@
 
 #include "interface/Rates.h"
 #include "nelto/IntfId.h"
-#include "ozy/Ozy.h"
+#include "ozy/MaybeU63.h"
+#include "plinx/Table.h"
 
 #include <array>
 
@@ -33,8 +34,8 @@ struct IntfRates { // a second
 };
 
 // The rates after a poll. The first poll only notes its time.
-IntfRates updateIntfMovingAverages( IntfRates const & before, IntfStatistics const & counted, F64 time,
-   LoadInterval own, LoadInterval global );
+IntfRates updateIntfMovingAverages(
+   IntfRates const & before, IntfStatistics const & counted, F64 time, LoadInterval own, LoadInterval global );
 
 struct EthPerPrioStatistics {
    std::array<Ozy::MaybeU63, 8> count{};
@@ -63,6 +64,10 @@ struct EthIntfCounterPlinx {
    EthStatistics ethStatistics{};
 
    VEK_VALUE( EthIntfCounterPlinx, intfId, intfStatistics, intfRates, ethStatistics );
+};
+
+struct AllEthIntfCounterPlinx : Vek::Entity {
+   PLINX_MAP( Nelto::IntfId, EthIntfCounterPlinx, counter );
 };
 
 } // namespace Interface

@@ -3,6 +3,7 @@
 
 #include "interface/Rates.h"
 #include "nelto/IntfId.h"
+#include "plinx/Table.h"
 
 #include <array>
 #include <bit>
@@ -71,6 +72,10 @@ struct IntfQueueCounter {
    PerQueue<IntfQueueRates> intfQueueRates{};
 
    bool operator==( IntfQueueCounter const & ) const = default;
+};
+
+struct AllIntfQueueCounters : Vek::Entity {
+   PLINX_MAP( Nelto::IntfId, IntfQueueCounter, intfQueueCounter );
 };
 
 } // namespace Interface::QueueCounter

@@ -24,7 +24,7 @@ class AgentInterruptData : public Vek::Entity {
  public:
    using Entity::Entity;
 
-   VEK_COLL( KoraInterruptId, bool, interrupt ); // true: the agent wants to hear of it
+   VEK_COLL( KoraInterruptId, bool, interrupt );                  // true: the agent wants to hear of it
    VEK_COLL( KoraInterruptData, F64, interruptLastReportedTime ); // absent or 0: withdrawn
 };
 

@@ -13,7 +13,8 @@ Vek::String relative( Vek::String const & path ) {
 
 struct Place {
    explicit Place( Vek::String const & path )
-      : parent( path.substr( 0, path.find_last_of( '/' ) + 1 ) ), name( path.substr( parent.size() ) ) {
+      : parent( path.substr( 0, path.find_last_of( '/' ) + 1 ) ),
+        name( path.substr( parent.size() ) ) {
       if( !parent.empty() )
          parent.pop_back();
    }
@@ -25,7 +26,7 @@ struct Place {
 } // namespace
 
 void MountGroup::doClose( bool, Vek::String const &, F64 ) {
-   Vek::activityManager().post( [group = Vek::Ptr( this )] {
+   Vek::activityManager().post( [ group = Vek::Ptr( this ) ] {
       if( group->status() != mountPending_ )
          return;
       for( Mount const & mount : group->mounts_ )

@@ -68,10 +68,19 @@ class EntityManager : public Vek::Entity {
       return entityIs( path, Vek::type<T>() ).template cast<T>();
    }
 
+   // The object that goes with this database, made when first asked for: the manager of its shared-memory tables.
+   template<class T>
+   Vek::Ptr<T> companion() const {
+      if( !companion_ )
+         companion_ = Vek::make<T>();
+      return companion_.cast<T>();
+   }
+
    Vek::Ptr<MountGroup> getMountGroup( AgentBase::CAgent * agent ); // the agent's one group
 
  private:
    std::map<Vek::String, Vek::Ptr<Vek::Entity>> entities_; // those outside of any Vek::Dir
+   mutable Vek::Ptr<Vek::Entity> companion_;
 };
 
 } // namespace Keldo

@@ -74,7 +74,7 @@ struct SourceAndFapType {
 
 // A block of engines: one on each core, which count the same addresses.
 class CrpsChunkInfo : public Vek::Entity {
-  public:
+ public:
    CrpsChunkInfo( U8 index, U32 size ) : index_( index ), size_( size ) {}
 
    VEK_ATTR( U8, index );
@@ -87,7 +87,7 @@ class CrpsChunkInfo : public Vek::Entity {
 };
 
 class CrpsSourceAllocationInfo : public Vek::Entity {
-  public:
+ public:
    explicit CrpsSourceAllocationInfo( SourceAndFapType const & key ) : srcAndFapType_( key ) {}
 
    SourceAndFapType const & srcAndFapType() const { return srcAndFapType_; }
@@ -104,14 +104,14 @@ class CrpsSourceAllocationInfo : public Vek::Entity {
    VEK_ATTR( U32, numEntries );                                                        // counters needed
    VEK_MADE( U8, CrpsChunkInfo, chunkInfo );
 
-  private:
+ private:
    SourceAndFapType const srcAndFapType_;
 };
 
 using CrpsSourceAllocationInfoPtr = Vek::Ptr<CrpsSourceAllocationInfo const>;
 
 class CounterHwConfig : public Vek::Entity {
-  public:
+ public:
    using Entity::Entity;
 
    VEK_MADE( SourceAndFapType, CrpsSourceAllocationInfo, sourceAllocationInfo ); // owns records being filled
@@ -121,7 +121,7 @@ class CounterHwConfig : public Vek::Entity {
 };
 
 class CounterEngineStatus : public Vek::Entity {
-  public:
+ public:
    using Entity::Entity;
 
    VEK_KEYED( SourceAndFapType, CrpsSourceAllocationInfoPtr, srcAndFapType, sourceAllocationInfo );
@@ -136,7 +136,7 @@ class CrpsDrainStatus : public Vek::Entity {
 };
 
 class CounterEnginePollStatus : public Vek::Entity {
-  public:
+ public:
    using Entity::Entity;
 
    VEK_ATTR( U32, pollCount ); // rises at the end of each poll
@@ -144,7 +144,7 @@ class CounterEnginePollStatus : public Vek::Entity {
 };
 
 class CounterEngineFapStatus : public Vek::Entity {
-  public:
+ public:
    using Entity::Entity;
 
    VEK_ATTR( U64, genId ); // of the chip that this describes
@@ -154,7 +154,7 @@ class CounterEngineFapStatus : public Vek::Entity {
 };
 
 class CounterEngineStatusDir : public Vek::Entity { // one a slot, named after it
-  public:
+ public:
    using Entity::Entity;
 
    VEK_MADE( Vek::String, CounterEngineFapStatus, counterEngineStatus ); // by FAP name

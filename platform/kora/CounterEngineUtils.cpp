@@ -8,7 +8,7 @@ namespace Counters {
 Vek::Ptr<FeatureIdList> CounterEngineUtils::featuresEnabled(
    Vek::Ptr<CounterEngineStatus const> const & status, Vek::Ptr<FeatureIdList const> const & features ) {
    auto const enabled = Vek::make<FeatureIdList>();
-   for( auto const & [key, allocation] : status->sourceAllocationInfo() )
+   for( auto const & [ key, allocation ] : status->sourceAllocationInfo() )
       for( FeatureId const feature : allocation->featureId() )
          if( features->featureIdHas( feature ) )
             enabled->featureIdIs( feature );
@@ -20,7 +20,7 @@ bool CounterEngineUtils::isFeatureSupported( FeatureId feature, FeatureAttribute
    auto const majors = status->supportedFapRevMajor();
    auto const & unsupported = info->featureUnsupportedFapRevMap( feature );
    bool someCan = false, allNewest = true;
-   for( auto const & [major, fapType] : majors ) {
+   for( auto const & [ major, fapType ] : majors ) {
       someCan |= CrpsCounters::crpsCountersFactory( major )->featureSize( feature ) > 0
          && !( unsupported && unsupported->fapRevMajorSetHas( major ) );
       allNewest &= fapType == fapTypeJericho2_;
@@ -31,7 +31,7 @@ bool CounterEngineUtils::isFeatureSupported( FeatureId feature, FeatureAttribute
 }
 
 bool CounterEngineUtils::isFeatureAllocated( Vek::Ptr<CounterHwConfig const> const & config, FeatureId feature ) {
-   for( auto const & [key, allocation] : config->sourceAllocationInfoPtr() )
+   for( auto const & [ key, allocation ] : config->sourceAllocationInfoPtr() )
       if( allocation->featureIdHas( feature ) )
          return true;
    return false;
@@ -45,7 +45,7 @@ CrpsSource CounterEngineUtils::allocatedSourceForFeatureAndFapType(
 
 CrpsSourceAllocationInfoPtr CounterEngineUtils::sourceAllocInfoForFeatureAndFapType(
    Vek::Ptr<CounterHwConfig const> const & config, FeatureId feature, FapType fapType ) {
-   for( auto const & [key, allocation] : config->sourceAllocationInfoPtr() )
+   for( auto const & [ key, allocation ] : config->sourceAllocationInfoPtr() )
       if( key.fapType == fapType && allocation->featureIdHas( feature ) )
          return allocation;
    return nullptr;

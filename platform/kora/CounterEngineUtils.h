@@ -35,7 +35,7 @@ struct CounterEngineUtils {
 // Keeps the enabled list equal to those allowed features that have counter engines, from its making on. While an
 // allocation is being published the list stands still: a source whose engines change is gone for a moment.
 class CounterEngineStatusHandlerSm : public Vek::Entity {
-  public:
+ public:
    using FeatureIdList = Counters::FeatureIdList;
 
    CounterEngineStatusHandlerSm( Vek::Ptr<FeatureIdList const> const & allowed,
@@ -45,7 +45,7 @@ class CounterEngineStatusHandlerSm : public Vek::Entity {
       Vek::Ptr<FeatureIdList const> const & allowed, Vek::Ptr<FeatureIdList> const & enabled,
       Vek::Ptr<CounterEngineStatus const> const & status );
 
-  private:
+ private:
    void handleFeatures();
 
    Vek::Ptr<FeatureIdList> const enabledFeatures_;

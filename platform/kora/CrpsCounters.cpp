@@ -13,7 +13,9 @@ using Counters::CrpsSource;
 
 using PerMajor = std::array<U32, majorQumran2a_ + 1>;
 
-U32 at( PerMajor const & row, FapRevMajor major ) { return row[major < row.size() ? major : majorUnknown_]; }
+U32 at( PerMajor const & row, FapRevMajor major ) { return row[ major < row.size() ? major : majorUnknown_ ]; }
+
+U32 lastOf( U32 entries ) { return entries ? entries - 1 : 0; }
 
 struct EgressRange {
    CrpsCounters::EgressEntryType type;
@@ -22,7 +24,7 @@ struct EgressRange {
 };
 
 // clang-format off
-//                                     none   Arad AradPlus  Jericho JerichoPlus QumranAx  Jericho2 Jericho2c Jericho2cPlus Qumran2a
+//                                     none   Arad  Arad+  Jericho  Jer.+  QumAx     Jer2  Jer2c Jer2c+  Qum2a
 constexpr PerMajor cores            = {   0,     1,     1,       2,     2,     1,       2,     2,     2,     2 };
 constexpr PerMajor engines          = {   0,    16,    16,      32,    32,    32,      16,    16,    16,    16 };
 constexpr PerMajor entriesOfEngine  = {   0, 32768, 32768,   16384, 16384,  4096,   32768, 32768, 32768, 32768 };
@@ -56,7 +58,7 @@ constexpr U32 magicWords[] = { 0xfeedface, 0x0badcafe, 0xdeadbeef, 0xc0ffee00 };
 EgressRange const & egressRange( CrpsCounters::EgressEntryType type ) {
    static constexpr EgressRange none{}; // the queues' own: from 0 on
    auto const * const its = std::find_if( std::begin( egressRanges ), std::end( egressRanges ),
-      [&]( EgressRange const & range ) { return range.type == type; } );
+      [ & ]( EgressRange const & range ) { return range.type == type; } );
    return its == std::end( egressRanges ) ? none : *its;
 }
 
@@ -67,15 +69,15 @@ constexpr auto wordsOfSource = [] {
       for( CrpsSource const & source : feature.sources )
          for( U32 const size : feature.size )
             if( source.sourceType != Counters::notAllocated_ )
-               words[source.sourceType][source.instance] =
-                  std::max( words[source.sourceType][source.instance], 2 * size );
+               words[ source.sourceType ][ source.instance ] =
+                  std::max( words[ source.sourceType ][ source.instance ], 2 * size );
    return words;
 }();
 
 template<class Answer>
 U32 largest( Vek::Ptr<Status const> const & status, Answer const & answer ) {
    U32 most = 0;
-   for( auto const & [major, type] : status->supportedFapRevMajor() )
+   for( auto const & [ major, type ] : status->supportedFapRevMajor() )
       most = std::max( most, answer( *CrpsCounters::crpsCountersFactory( major ) ) );
    return most;
 }
@@ -90,10 +92,10 @@ Vek::Ptr<CrpsCounters const> const & CrpsCounters::crpsCountersFactory( FapRevMa
    static auto const all = [] {
       std::array<Vek::Ptr<CrpsCounters const>, std::tuple_size_v<PerMajor>> made;
       for( U32 i = 0; i < made.size(); ++i )
-         made[i] = Vek::make<CrpsCounters>( static_cast<FapRevMajor>( i ) );
+         made[ i ] = Vek::make<CrpsCounters>( static_cast<FapRevMajor>( i ) );
       return made;
    }();
-   return all[major < all.size() ? major : majorUnknown_];
+   return all[ major < all.size() ? major : majorUnknown_ ];
 }
 
 U8 CrpsCounters::maxNumCores() const { return at( cores, major_ ); }
@@ -122,16 +124,22 @@ U16 CrpsCounters::fifoIdForCrps( LocalCoreId core, CrpsId crps ) const {
    return family_ == fapTypeArad_ ? crps.value() : core.value(); // one an engine, or one a core
 }
 
-U32 CrpsCounters::magicWord( U32 index ) const { return magicWords[index]; }
+U32 CrpsCounters::magicWord( U32 index ) const { return magicWords[ index ]; }
 
 U32 CrpsCounters::nearOverflowThreshold() const { // three quarters of the record's packet field
    static constexpr U32 packetBits[] = { 0, 26, 28, 30 };
-   return family_ == fapTypeUnknown_ ? 0 : 3u << ( packetBits[family_] - 2 );
+   return family_ == fapTypeUnknown_ ? 0 : 3u << ( packetBits[ family_ ] - 2 );
 }
 
 U32 CrpsCounters::cmicId() const { return 0; }
 
 U32 CrpsCounters::fifoChannel( U16 fifo ) const { return fifo; }
+
+Vek::Ptr<CmicRegisterMap const> CrpsCounters::cmicRegisterMap() const {
+   static Vek::Ptr<CmicRegisterMap const> const maps[] = { Vek::make<CmicRegisterMap>( false ),
+      Vek::make<CmicRegisterMap>( true ) };
+   return maps[ family_ == fapTypeJericho2_ ];
+}
 
 CrpsCounters::PrefetchHead CrpsCounters::prefetchHead( U32 fifo ) const {
    return { static_cast<U8>( fifo ), 0, 0, 0 };
@@ -139,17 +147,11 @@ CrpsCounters::PrefetchHead CrpsCounters::prefetchHead( U32 fifo ) const {
 
 U32 CrpsCounters::fifoDmaTimeout() const { return 1000; }
 
-Vek::Ptr<CmicRegisterMap const> CrpsCounters::cmicRegisterMap() const {
-   static Vek::Ptr<CmicRegisterMap const> const maps[] = { Vek::make<CmicRegisterMap>( false ),
-      Vek::make<CmicRegisterMap>( true ) };
-   return maps[family_ == fapTypeJericho2_];
-}
-
 U32 CrpsCounters::auxiliaryConfig() const { return 0; }
 
 U32 CrpsCounters::numCounters( CrpsSource const & source ) const {
-   bool const known = source.sourceType < wordsOfSource.size() && source.instance < wordsOfSource[0].size();
-   return known ? wordsOfSource[source.sourceType][source.instance] : 0;
+   bool const known = source.sourceType < wordsOfSource.size() && source.instance < wordsOfSource[ 0 ].size();
+   return known ? wordsOfSource[ source.sourceType ][ source.instance ] : 0;
 }
 
 U32 CrpsCounters::countersMemSizePerCore( CrpsSource const & source ) const { return 8 * numCounters( source ); }
@@ -157,11 +159,11 @@ U32 CrpsCounters::countersMemSizePerCore( CrpsSource const & source ) const { re
 U32 CrpsCounters::countersMemSize( CrpsSource const & source ) const { return 2 * countersMemSizePerCore( source ); }
 
 U32 CrpsCounters::maxCountersMemSizePerCore( Vek::Ptr<Status const> const & status, CrpsSource const & source ) {
-   return largest( status, [&]( CrpsCounters const & its ) { return its.countersMemSizePerCore( source ); } );
+   return largest( status, [ & ]( CrpsCounters const & its ) { return its.countersMemSizePerCore( source ); } );
 }
 
 U32 CrpsCounters::maxCountersMemSize( Vek::Ptr<Status const> const & status, CrpsSource const & source ) {
-   return largest( status, [&]( CrpsCounters const & its ) { return its.countersMemSize( source ); } );
+   return largest( status, [ & ]( CrpsCounters const & its ) { return its.countersMemSize( source ); } );
 }
 
 CrpsCounters::CounterStorageType CrpsCounters::storageTypeForFeature(
@@ -178,8 +180,7 @@ U16 CrpsCounters::entriesPerCounter( CounterStorageType type ) const { return su
 U32 CrpsCounters::narrowEntryBitLength() const { return at( runningBits, major_ ); }
 
 U32 CrpsCounters::featureSize( FeatureId feature ) const {
-   CrpsFeature const & its = crpsFeature( feature, family_ );
-   return its.isOn( family_ ) ? its.size[family_ - 1] : 0;
+   return family_ == fapTypeUnknown_ ? 0 : crpsFeature( feature, family_ ).size[ family_ - 1 ];
 }
 
 S32 CrpsCounters::packetByteCorrection( FeatureId feature ) const {
@@ -191,17 +192,9 @@ bool CrpsCounters::useFifoDmaToSupe( FeatureId ) { return true; }
 bool CrpsCounters::isFlexCounterTableFeature( FeatureId feature ) {
    static bool const acl = getToggleState( "KoraAclCountersPlinx", "KoraLib.json", true );
    static bool const indirectAcl = acl && getToggleState( "KoraIndirectAclCountersPlinx", "KoraLib.json", true );
-   switch( crpsFeature( feature ).inTable ) {
-   case CrpsFeature::noTable:
-      return false;
-   case CrpsFeature::table:
-      return true;
-   case CrpsFeature::aclTable:
-      return acl;
-   case CrpsFeature::indirectAclTable:
-      return indirectAcl;
-   }
-   return false;
+   CrpsFeature::Table const its = crpsFeature( feature ).inTable;
+   return its == CrpsFeature::table || ( its == CrpsFeature::aclTable && acl )
+      || ( its == CrpsFeature::indirectAclTable && indirectAcl );
 }
 
 bool CrpsCounters::isSharedCrpsMemRangeFeature( FeatureId feature ) { return crpsFeature( feature ).sharesSource; }
@@ -216,11 +209,11 @@ U32 CrpsCounters::countersPerEntryForFeature( FeatureId feature ) {
 
 U32 CrpsCounters::maxCountersPerCoreForFeature( Vek::Ptr<Status const> const & status, FeatureId feature ) {
    return countersPerEntryForFeature( feature )
-      * largest( status, [&]( CrpsCounters const & its ) { return its.featureSize( feature ); } );
+      * largest( status, [ & ]( CrpsCounters const & its ) { return its.featureSize( feature ); } );
 }
 
 CrpsSource CrpsCounters::egressQueueSource() const {
-   return crpsFeature( FlexCounters::EgressQueue_, family_ ).sources[0];
+   return crpsFeature( FlexCounters::EgressQueue_, family_ ).sources[ 0 ];
 }
 
 CrpsCounters::EgressEntryType CrpsCounters::egressEntryFinder( U32 address, FapRevMajor major ) {
@@ -243,7 +236,7 @@ U32 CrpsCounters::egressEntryGroupSize( FapRevMajor major ) {
 U32 CrpsCounters::maxGSysports( FapRevMajor major ) {
    static constexpr U32 ports[] = { 0, Constants::maxGSysportsPerArad, Constants::maxGSysportsPerJericho,
       Constants::maxGSysportsPerJericho2 };
-   return ports[crpsCountersFactory( major )->family_];
+   return ports[ crpsCountersFactory( major )->family_ ];
 }
 
 U32 CrpsCounters::egressMlagEntryIndex( U32 fapPort, FapRevMajor major ) {
@@ -259,14 +252,11 @@ U32 CrpsCounters::EgressQueueCountersBase::entriesPerPort( FapRevMajor ) { retur
 
 U32 CrpsCounters::EgressQueueAllCounters::maxEntry( FapRevMajor major ) { return at( lastQueueEntry, major ); }
 
-U32 CrpsCounters::EgressTmQueueCounters::maxEntry( FapRevMajor major ) {
-   U32 const entries = numEntries( major );
-   return entries ? entries - 1 : 0;
-}
+U32 CrpsCounters::EgressTmQueueCounters::maxEntry( FapRevMajor major ) { return lastOf( numEntries( major ) ); }
 
 U32 CrpsCounters::EgressTmQueueCounters::numEntries( FapRevMajor major ) { return at( tmEntries, major ); }
 
-U32 CrpsCounters::EgressAclMlagCounters::maxEntry( FapRevMajor major ) { return numEntries( major ) - 1; }
+U32 CrpsCounters::EgressAclMlagCounters::maxEntry( FapRevMajor major ) { return lastOf( numEntries( major ) ); }
 
 U32 CrpsCounters::EgressAclMlagCounters::numEntries( FapRevMajor major ) {
    return at( egressRange( mlagAcl_ ).entries, major );
@@ -277,7 +267,7 @@ U32 CrpsCounters::EgressMtuCounters::numEntries( FapRevMajor major ) {
 }
 
 U32 CrpsCounters::EgressMcastRoutedTtl1Counters::maxEntry( FapRevMajor major ) {
-   return at( egressRange( mcastRoutedTtl1_ ).entries, major ) - 1;
+   return lastOf( at( egressRange( mcastRoutedTtl1_ ).entries, major ) );
 }
 
 U16 CrpsCounters::IngressQueueCounters::numQueues() {

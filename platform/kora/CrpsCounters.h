@@ -15,7 +15,7 @@ class CmicRegisterMap;
 namespace Hardware::Kora {
 
 class CrpsCounters : public Vek::Entity {
-  public:
+ public:
    using FeatureId = FlexCounters::FeatureId;
    using FeatureAttributes = Counters::FeatureAttributes;
    using CrpsSource = Counters::CrpsSource;
@@ -160,17 +160,24 @@ class CrpsCounters : public Vek::Entity {
       FeatureAttributes const & soFar ) const; // serves both
    static Vek::Ptr<CrpsAllocationInfo const> const & crpsAllocationInfoFactory();
 
-  private:
+ private:
    FapRevMajor const major_;
    FapType const family_;
 };
 
 class CrpsCounters::CrpsSourceList : public Vek::Entity {
-   VEK_ATTR( std::vector<CrpsSource>, crpsSource ); // in order of preference
+ public:
+   explicit CrpsSourceList( std::vector<CrpsSource> sources ) : sources_( std::move( sources ) ) {}
+
+   // In order of preference. A copy, so that it outlives the list in "for( … : listFor( feature )->crpsSource() )".
+   std::vector<CrpsSource> crpsSource() const { return sources_; }
+
+ private:
+   std::vector<CrpsSource> const sources_;
 };
 
 class CrpsCounters::CrpsAllocationInfo : public Vek::Entity {
-  public:
+ public:
    CrpsAllocationInfo();
 
    // Higher comes first, so that what is no longer wanted makes room. No two features are equal.

@@ -20,15 +20,15 @@ struct CrpsFeature {
    };
 
    FlexCounters::FeatureId id = FlexCounters::Invalid_;
-   Counters::CrpsSource sources[3]; // that can count it, best first
-   U32 size[3] = {};                // counters it needs on each family; 0: not counted there
-   Table inTable = noTable;         // its counts go to a table of its own rather than to the source's memory
-   S32 packetBytes = 0;             // to be added to the chips' bytes for each packet
-   U32 notOn = anyMajor;            // majors that can't count it
+   Counters::CrpsSource sources[ 3 ]; // that can count it, best first
+   U32 size[ 3 ] = {};                // counters it needs on each family; 0: not counted there
+   Table inTable = noTable;           // its counts go to a table of its own rather than to the source's memory
+   S32 packetBytes = 0;               // to be added to the chips' bytes for each packet
+   U32 notOn = anyMajor;              // majors that can't count it
    CrpsCounters::CounterStorageType storage = CrpsCounters::packetsAndBytes_;
    bool sharesSource = false; // with other features
 
-   constexpr bool isOn( FapType family ) const { return family != fapTypeUnknown_ && size[family - 1] != 0; }
+   constexpr bool isOn( FapType family ) const { return family != fapTypeUnknown_ && size[ family - 1 ] != 0; }
 
    constexpr bool isOn( Counters::CrpsSource const & source ) const {
       return source.sourceType != Counters::notAllocated_
@@ -92,7 +92,7 @@ inline constexpr auto crpsFeatures = [] {
 }();
 // clang-format on
 
-// The row of a feature; an unknown one has neither sources nor size. With a family, the row that holds there.
+// The row of a feature, on any family or on that one. An empty row where there is none.
 CrpsFeature const & crpsFeature( FlexCounters::FeatureId feature );
 CrpsFeature const & crpsFeature( FlexCounters::FeatureId feature, FapType family );
 

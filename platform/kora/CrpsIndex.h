@@ -9,10 +9,10 @@ namespace Hardware::Kora {
 
 template<class Index>
 class CrpsIndex {
-  public:
+ public:
    operator U32() const { return offset_; }
 
-  protected:
+ protected:
    struct Bits {
       U32 lowest;
       U32 count;
@@ -35,7 +35,7 @@ class CrpsIndex {
       offsetIs( ( offset_ & ~bits.mask() ) | ( value << bits.lowest & bits.mask() ) );
    }
 
-  private:
+ private:
    U32 last_;
    U32 offset_ = 0;
 };
@@ -46,7 +46,7 @@ class CrpsIndex {
    static_assert( true )
 
 class EgressQueueCrpsIndex : public CrpsIndex<EgressQueueCrpsIndex> {
-  public:
+ public:
    static constexpr char const * name = "EgressQueueCrpsIndex";
    static constexpr char const * range = "EgressQueueAllCounters";
 
@@ -67,14 +67,14 @@ class EgressQueueCrpsIndex : public CrpsIndex<EgressQueueCrpsIndex> {
    CRPS_INDEX_FIELD( U8, tc, { 4, 3 } );
    CRPS_INDEX_FIELD( U8, fapPort, { 7, 8 } );
 
-  private:
+ private:
    static U32 base( FapRevMajor major ) { return CrpsCounters::egressEntryRangeBase( CrpsCounters::queues_, major ); }
 
    U32 base_;
 };
 
 class EgressTmCrpsIndex : public CrpsIndex<EgressTmCrpsIndex> {
-  public:
+ public:
    static constexpr char const * name = "EgressTmCrpsIndex";
    static constexpr char const * range = "EgressTmQueueCounters";
 
@@ -87,7 +87,7 @@ class EgressTmCrpsIndex : public CrpsIndex<EgressTmCrpsIndex> {
    CRPS_INDEX_FIELD( U8, tcLsb, layout_.tcLsb );
    CRPS_INDEX_FIELD( U16, qPair, layout_.qPair );
 
-  private:
+ private:
    struct Layout {
       Bits qPair;
       Bits tcLsb;
@@ -115,7 +115,7 @@ class EgressTmCrpsIndex : public CrpsIndex<EgressTmCrpsIndex> {
 };
 
 class EgressAclMlagCrpsIndex : public CrpsIndex<EgressAclMlagCrpsIndex> {
-  public:
+ public:
    static constexpr char const * name = "EgressAclMlagCrpsIndex";
    static constexpr char const * range = "EgressAclMlagCounters";
 
@@ -128,12 +128,12 @@ class EgressAclMlagCrpsIndex : public CrpsIndex<EgressAclMlagCrpsIndex> {
       offsetIs( major_ <= majorAradPlus_ ? 2 * acePtrIndex + 1 : acePtrIndex );
    }
 
-  private:
+ private:
    FapRevMajor major_;
 };
 
 class IngressVoqCrpsIndex : public CrpsIndex<IngressVoqCrpsIndex> {
-  public:
+ public:
    static constexpr char const * name = "IngressVoqCrpsIndex";
    static constexpr char const * range = "IngressQueueCounters";
 
@@ -141,7 +141,7 @@ class IngressVoqCrpsIndex : public CrpsIndex<IngressVoqCrpsIndex> {
 };
 
 class IngressMaxQueueSizeCrpsIndex : public CrpsIndex<IngressMaxQueueSizeCrpsIndex> {
-  public:
+ public:
    static constexpr char const * name = "IngressMaxQueueSizeCrpsIndex";
    static constexpr char const * range = "IngressMaxQueueSizeCounters";
 

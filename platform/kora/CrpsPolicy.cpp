@@ -10,11 +10,11 @@ using namespace FlexCounters;
 
 // Features that count the same packets into one table. Those of different sets would count them twice.
 struct CommonTable {
-   std::array<FeatureId, 2> sets[4];
+   std::array<FeatureId, 2> sets[ 4 ];
 
    constexpr U32 setOf( FeatureId feature ) const { // from 1; 0: none
       for( U32 i = 0; i < std::size( sets ); ++i )
-         if( std::find( sets[i].begin(), sets[i].end(), feature ) != sets[i].end() )
+         if( std::find( sets[ i ].begin(), sets[ i ].end(), feature ) != sets[ i ].end() )
             return i + 1;
       return 0;
    }
@@ -25,6 +25,8 @@ constexpr CommonTable commonTables[] = {
    { { { SubIntfL3Egress_, VlanEgress_ }, { SviEgress_ } } },
    { { { IpVsiIngress_ }, { IpIngress_, IpIngress30_ } } },
 };
+
+constexpr CrpsFeature noFeature;
 
 constexpr FeatureId alwaysOn[] = { EgressAclDrop_, IngressVoq_, EgressQueue_ };
 
@@ -42,22 +44,21 @@ bool isShareable( FeatureId feature, Counters::FeatureAttributes const & attribu
 } // namespace
 
 CrpsFeature const & crpsFeature( FeatureId feature ) {
-   static constexpr CrpsFeature unknown;
    static constexpr auto rows = [] {
       std::array<U8, 64> first{};
       for( U32 i = crpsFeatures.size(); i--; )
-         first[crpsFeatures[i].id] = static_cast<U8>( i + 1 );
+         first[ crpsFeatures[ i ].id ] = static_cast<U8>( i + 1 );
       return first;
    }();
-   U32 const row = feature < rows.size() ? rows[feature] : 0;
-   return row ? crpsFeatures[row - 1] : unknown;
+   U32 const row = feature < rows.size() ? rows[ feature ] : 0;
+   return row ? crpsFeatures[ row - 1 ] : noFeature;
 }
 
 CrpsFeature const & crpsFeature( FeatureId feature, FapType family ) {
    for( CrpsFeature const & row : crpsFeatures )
       if( row.id == feature && row.isOn( family ) )
          return row;
-   return crpsFeature( feature );
+   return noFeature;
 }
 
 Counters::CrpsSource const & validateSource( Counters::CrpsSource const & source ) {
@@ -67,16 +68,14 @@ Counters::CrpsSource const & validateSource( Counters::CrpsSource const & source
 
 Vek::Ptr<CrpsCounters::CrpsSourceList const> CrpsCounters::crpsSourceListForFeature( FeatureId feature ) const {
    std::vector<CrpsSource> sources;
-   if( CrpsFeature const & its = crpsFeature( feature, family_ ); its.isOn( family_ ) )
-      std::copy_if( std::begin( its.sources ), std::end( its.sources ), std::back_inserter( sources ),
-         [&]( CrpsSource const & source ) { return its.isOn( source ); } );
-   auto const list = Vek::make<CrpsSourceList>();
-   list->crpsSourceIs( sources );
-   return list;
+   for( CrpsSource const & source : crpsFeature( feature, family_ ).sources )
+      if( source != CrpsSource::notAllocatedSource() )
+         sources.push_back( source );
+   return Vek::make<CrpsSourceList>( sources );
 }
 
 bool CrpsCounters::isGloballyConflictingFeature( FeatureId enabled, FeatureId added ) const {
-   return std::any_of( std::begin( commonTables ), std::end( commonTables ), [&]( CommonTable const & table ) {
+   return std::any_of( std::begin( commonTables ), std::end( commonTables ), [ & ]( CommonTable const & table ) {
       U32 const its = table.setOf( enabled ), others = table.setOf( added );
       return its && others && its != others;
    } );

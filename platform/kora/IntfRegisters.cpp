@@ -1,7 +1,6 @@
 #include "kora/IntfRegisters.h"
 
 #include "hardware/ChipRules.h"
-#include "vek/Trace.h"
 
 namespace Hardware::Kora {
 
@@ -16,7 +15,7 @@ std::map<Vek::String, U32> const regNameToEnumMap = [] {
    for( U32 queue = 0; queue < queuesPerPort; ++queue )
       map.emplace( "EgqDcm" + std::to_string( queue ), egqDcm_ + queue );
    for( U32 counter = firstPortMib_; counter <= lastPortMib_; ++counter )
-      if( counter != 0x59 && counter != 0x6e && counter != 0x8e )
+      if( counter != 0x59 && counter != 0x6e && counter != 0x8e ) // three numbers are free
          map.emplace( "PortMib" + Vek::hex( counter ), counter );
    return map;
 }();

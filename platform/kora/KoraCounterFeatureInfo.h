@@ -8,12 +8,12 @@
 namespace Hardware::Kora {
 
 class FeatureUnsupportedFapRevMap : public Vek::Entity {
-  public:
+ public:
    VEK_SET( FapRevMajor, fapRevMajorSet ); // majors that can't count the feature
 };
 
 class KoraCounterFeatureInfo : public Vek::Entity {
-  public:
+ public:
    explicit KoraCounterFeatureInfo( Vek::String name = "" );
 
    VEK_COLL( FlexCounters::FeatureId, Vek::Ptr<FeatureUnsupportedFapRevMap>, featureUnsupportedFapRevMap );

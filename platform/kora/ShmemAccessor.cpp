@@ -50,7 +50,7 @@ void ShmemAccessor::forEachCore( FapId fap, LocalCoreId core, U32 first, U32 cou
 Ozy::MaybeU63 ShmemAccessor::readCounter( FapId fap, LocalCoreId core, U32 entry, bool sinceClear ) const {
    Ozy::MaybeU63 sum;
    bool present = false;
-   forEachCore( fap, core, entry, 1, [&]( CounterEntry * current, CounterEntry * snapshot, U64 ) {
+   forEachCore( fap, core, entry, 1, [ & ]( CounterEntry * current, CounterEntry * snapshot, U64 ) {
       sum += current->count - ( sinceClear ? snapshot->count : 0 );
       present = true;
    } );
@@ -60,7 +60,7 @@ Ozy::MaybeU63 ShmemAccessor::readCounter( FapId fap, LocalCoreId core, U32 entry
 void ShmemAccessor::writeCounter(
    FapId fap, LocalCoreId core, U32 entry, CounterEntry const & value, bool sinceClear ) {
    CounterEntry rest = value; // the first core takes it all
-   forEachCore( fap, core, entry, 1, [&]( CounterEntry * current, CounterEntry * snapshot, U64 ) {
+   forEachCore( fap, core, entry, 1, [ & ]( CounterEntry * current, CounterEntry * snapshot, U64 ) {
       CounterEntry const base = sinceClear ? *snapshot : CounterEntry();
       *current = { base.count + rest.count, base.second + rest.second };
       rest = {};

@@ -7,7 +7,7 @@
 
 #include "kora/CrpsCounters.h"
 #include "mem/Mem.h"
-#include "ozy/Ozy.h"
+#include "ozy/MaybeU63.h"
 
 namespace Hardware::Kora {
 
@@ -17,7 +17,7 @@ struct CounterEntry {
 };
 
 class ShmemAccessor : public Vek::Entity {
-  public:
+ public:
    using FapAndCrpsSource = CrpsCounters::FapAndCrpsSource;
 
    ShmemAccessor( Vek::Ptr<Status const> const & status, Counters::CrpsSource const & source, U32 fapSlots );
@@ -37,7 +37,7 @@ class ShmemAccessor : public Vek::Entity {
 
    void cleanupCounterMem();
 
-  private:
+ private:
    struct Buffers {
       Mem::Shared file;
       std::byte * data = nullptr;

@@ -124,10 +124,12 @@ class SystemLimits : public Vek::Entity { // written once, at start
    VEK_ATTR( U16, totalVoqs );
 };
 
-namespace Constants { // ports of a FAP that have egress ACL counters
-constexpr U32 maxGSysportsPerArad = 32;
+namespace Constants {
+constexpr U32 maxGSysportsPerArad = 32; // ports of a FAP that have egress ACL counters
 constexpr U32 maxGSysportsPerJericho = 88;
 constexpr U32 maxGSysportsPerJericho2 = 112;
+
+constexpr U32 trafficClassesPerPort() { return 8; }
 } // namespace Constants
 
 } // namespace Hardware::Kora

@@ -1,8 +1,8 @@
 #pragma once
 // Counts of the FAPs that lie in shared memory, beside those of the features.
 
+#include "flexcounters/CounterTableMounter.h"
 #include "kora/Ids.h"
-#include "plinx/Table.h"
 
 namespace Hardware::Kora {
 
@@ -24,6 +24,11 @@ struct MaxQueueSizeCounterEntry { // the last maximum reported
 
 struct MaxQueueSizeCounterTable : Vek::Entity {
    PLINX_MAP( MaxQueueSizeCounterKey, MaxQueueSizeCounterEntry, entry );
+
+   static auto tableMounter( Vek::Ptr<Keldo::EntityManager const> const & entities ) {
+      return Uxo::FlexCounter::CounterTableMounter<MaxQueueSizeCounterTable>(
+         entities, FlexCounters::MaxQueueSize_, Uxo::FlexCounter::allFaps, false, { "entry", 256 } );
+   }
 };
 
 struct IngressBwCounter {

@@ -2,10 +2,10 @@
 // The name of an interface. It is kept inline and zero-padded, so that it serves as it is in shared-memory
 // keys. Any text is taken; what does not fit is cut. What kind of interface it is, the name alone tells.
 
-#include "vek/Types.h"
+#include "vek/Value.h"
 
-#include <algorithm>
 #include <array>
+#include <bit>
 #include <charconv>
 #include <compare>
 #include <concepts>
@@ -16,10 +16,10 @@
 namespace Nelto {
 
 class IntfId {
-  public:
+ public:
    IntfId() = default;
 
-   template <std::convertible_to<std::string_view> Text>
+   template<std::convertible_to<std::string_view> Text>
    IntfId( Text const & text ) {
       std::string_view const view = text;
       view.copy( name_.data(), name_.size() - 1 );
@@ -38,33 +38,25 @@ class IntfId {
    }
 
    U32 hash( U32 seed = 0 ) const {
-      U64 words[4];
-      static_assert( sizeof words == sizeof name_ );
-      std::memcpy( words, name_.data(), sizeof words );
-      U64 mixed = seed;
-      for ( U64 const word : words ) {
-         mixed = ( mixed ^ word ) * 0x9e3779b97f4a7c15;
-         mixed ^= mixed >> 32;
-      }
-      return static_cast<U32>( mixed );
+      U64 state = seed;
+      for( U64 const word : std::bit_cast<std::array<U64, 4>>( name_ ) )
+         state = Vek::mixed( state, word );
+      return static_cast<U32>( state );
    }
 
-   friend std::ostream & operator<<( std::ostream & out, IntfId const & intfId ) {
-      return out << intfId.view();
-   }
+   friend std::ostream & operator<<( std::ostream & out, IntfId const & intfId ) { return out << intfId.view(); }
 
-  private:
+ private:
    std::array<char, 32> name_{};
 };
 
 // The number in a name of the form prefix and number; `none` for other names.
 inline U32 numberAfter( std::string_view prefix, IntfId const & intfId, U32 none = 0xffffffff ) {
    std::string_view const name = intfId.view();
-   if ( !name.starts_with( prefix ) )
+   if( !name.starts_with( prefix ) )
       return none;
    U32 number;
-   auto const [end, error] =
-      std::from_chars( name.data() + prefix.size(), name.data() + name.size(), number );
+   auto const [ end, error ] = std::from_chars( name.data() + prefix.size(), name.data() + name.size(), number );
    return error == std::errc() && end == name.data() + name.size() ? number : none;
 }
 
@@ -75,9 +67,7 @@ struct EthIntfId { // sub-interfaces of Ethernet ports included
 
 struct PortChannelIntfId { // their sub-interfaces included
 
-   static bool isPortChannelIntfId( IntfId const & intfId ) {
-      return intfId.view().starts_with( "Port-Channel" );
-   }
+   static bool isPortChannelIntfId( IntfId const & intfId ) { return intfId.view().starts_with( "Port-Channel" ); }
 };
 
 struct SubIntfId {
@@ -110,7 +100,7 @@ struct QueueIntfId { // drop queues
 
 } // namespace Nelto
 
-template <>
+template<>
 struct std::hash<Nelto::IntfId> {
    std::size_t operator()( Nelto::IntfId const & intfId ) const { return intfId.hash(); }
 };

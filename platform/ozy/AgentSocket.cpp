@@ -27,7 +27,7 @@ int listenAt( Vek::String const & path ) {
    int const fd = socket( AF_UNIX, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0 );
    if( fd < 0 )
       return -1;
-   unlink( path.c_str() ); // left by a process of the same number that crashed
+   unlink( path.c_str() );          // left by a process of the same number that crashed
    fchmod( fd, S_IRUSR | S_IWUSR ); // the file is born with it
    if( !bind( fd, reinterpret_cast<sockaddr const *>( &address ), sizeof address ) && !listen( fd, 4 ) )
       return fd;
@@ -47,7 +47,7 @@ AgentSocketHandlerSm::AgentSocketHandlerSm( Vek::String const & name ) : Entity(
       return;
    }
    std::signal( SIGPIPE, SIG_IGN ); // a client may leave before its answer
-   Vek::activityManager().readable( socket_, [this] { handleConnection(); } );
+   Vek::activityManager().readable( socket_, [ this ] { handleConnection(); } );
 }
 
 AgentSocketHandlerSm::~AgentSocketHandlerSm() {
@@ -65,7 +65,7 @@ void AgentSocketHandlerSm::handleConnection() {
    if( fd < 0 )
       return;
    connections_[ fd ];
-   Vek::activityManager().readable( fd, [this, fd] { handleInput( fd ); } );
+   Vek::activityManager().readable( fd, [ this, fd ] { handleInput( fd ); } );
 }
 
 void AgentSocketHandlerSm::handleInput( int fd ) {

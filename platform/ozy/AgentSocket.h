@@ -16,7 +16,8 @@ namespace Ozy {
 class AgentSocketCallback : public Vek::Entity {
  public:
    AgentSocketCallback( Vek::String const & name, Vek::String const & commandType )
-      : Entity( name ), commandType_( commandType ) {}
+      : Entity( name ),
+        commandType_( commandType ) {}
 
    Vek::String const & commandType() const { return commandType_; }
 

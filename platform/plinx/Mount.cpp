@@ -12,9 +12,8 @@ constexpr Vek::Seconds changesPeriod = 0.05;
 
 void EntityManager::doMount( Vek::String const & path, Vek::Type const & type, MountInfo const & info ) {
    // Unmounted tables that nobody holds any more.
-   std::erase_if( tables_, []( auto const & table ) {
-      return !table.second.mounted && table.second.entity->heldOnce();
-   } );
+   std::erase_if(
+      tables_, []( auto const & table ) { return !table.second.mounted && table.second.entity->heldOnce(); } );
 
    auto const [ it, added ] = tables_.try_emplace( path );
    Table & table = it->second;

@@ -46,14 +46,14 @@
 namespace Ilvon {
 
 class Exception : public std::exception { // a table in shared memory is damaged
-  public:
+ public:
    explicit Exception( std::string message ) : message_( std::move( message ) ) {}
 
    std::string const & msg() const { return message_; }
 
    char const * what() const noexcept override { return message_.c_str(); }
 
-  private:
+ private:
    std::string message_;
 };
 
@@ -71,7 +71,7 @@ using U64 = std::uint64_t;
 // A text of fixed size for keys and records, filled up with zeros. What does not fit is cut.
 template<std::size_t size>
 class Text {
-  public:
+ public:
    Text() = default;
 
    template<std::convertible_to<std::string_view> T>
@@ -85,7 +85,7 @@ class Text {
 
    friend std::ostream & operator<<( std::ostream & out, Text const & text ) { return out << text.view(); }
 
-  private:
+ private:
    std::array<char, size> text_{};
 };
 
@@ -109,7 +109,7 @@ U32 hashOf( K const & key ) {
 
 // Memory from mmap, given back at the end. Empty where mapping failed.
 class Mapping {
-  public:
+ public:
    Mapping() = default;
 
    Mapping( int file, std::size_t size, int protection, off_t offset = 0 ) { // file -1: private memory
@@ -151,7 +151,7 @@ class Mapping {
 
    std::size_t size() const { return size_; }
 
-  private:
+ private:
    std::byte * data_ = nullptr;
    std::size_t size_ = 0;
 };
@@ -201,7 +201,7 @@ class Table {
       std::is_trivially_copyable_v<R> && std::is_standard_layout_v<R>, "A record is plain data, its key first" );
    static_assert( sizeof( K ) <= sizeof( R ) && alignof( R ) <= headerSize );
 
-  public:
+ public:
    // A slot's state: a count of its changes above these two bits.
    static constexpr U32 changing = 1, present = 2, step = 4;
 
@@ -235,13 +235,13 @@ class Table {
 
    U32 capacity() const { return capacity_; }
 
-   std::atomic<U32> & state( U32 slot ) const { return numbers()[slot]; }
+   std::atomic<U32> & state( U32 slot ) const { return numbers()[ slot ]; }
 
    // Chains hold slot numbers plus 1, and end in 0.
-   std::atomic<U32> & next( U32 slot ) const { return numbers()[capacity_ + slot]; }
+   std::atomic<U32> & next( U32 slot ) const { return numbers()[ capacity_ + slot ]; }
 
    std::atomic<U32> & head( K const & key ) const {
-      return numbers()[2 * capacity_ + ( hashOf( key ) & ( capacity_ - 1 ) )];
+      return numbers()[ 2 * capacity_ + ( hashOf( key ) & ( capacity_ - 1 ) ) ];
    }
 
    R * record( U32 slot ) const { return reinterpret_cast<R *>( numbers() + 3 * capacity_ ) + slot; }
@@ -263,7 +263,7 @@ class Table {
       return none;
    }
 
-  private:
+ private:
    std::atomic<U32> * numbers() const {
       return reinterpret_cast<std::atomic<U32> *>( reinterpret_cast<std::byte *>( header_ ) + headerSize );
    }
@@ -283,7 +283,7 @@ inline std::string arrayPath( std::string const & root, std::string const & path
 // One table as others see it.
 template<class K, class R>
 class TableReader {
-  public:
+ public:
    TableReader( std::string const & root, std::string const & path ) : path_( tablePath( root, path ) ) {}
 
    std::optional<R> lookup( K const & key ) {
@@ -326,14 +326,13 @@ class TableReader {
       return table_ ? table_->count.load( std::memory_order_relaxed ) : 0;
    }
 
-   // The keys added, changed or removed since the last call, each at least once. The first call only begins to
-   // watch.
+   // The keys added, changed or removed since the last call, each at least once. The first call gives all.
    std::vector<K> changes() {
       follow();
       std::vector<K> keys;
       U64 const birth = table_ ? table_->birth : 0;
       U32 const changes = table_ ? table_->changes.load( std::memory_order_acquire ) : 0;
-      if( watching_ && birth == birth_ && changes == changes_ )
+      if( birth == birth_ && changes == changes_ )
          return keys;
       if( birth != birth_ ) {
          for( Seen const & seen : seen_ )
@@ -344,7 +343,7 @@ class TableReader {
       seen_.resize( used() );
       for( U32 slot = 0; slot < seen_.size(); ++slot ) {
          Seen now{ table_.state( slot ).load( std::memory_order_acquire ), K() };
-         Seen & seen = seen_[slot];
+         Seen & seen = seen_[ slot ];
          // The end of a change under way will show in `changes` again.
          if( now.state == seen.state || now.state & table_.changing || !copy( slot, now.state, now.key ) )
             continue;
@@ -357,12 +356,10 @@ class TableReader {
       }
       birth_ = birth;
       changes_ = changes;
-      if( !std::exchange( watching_, true ) )
-         keys.clear();
       return keys;
    }
 
-  private:
+ private:
    struct Seen {
       U32 state = 0;
       K key;
@@ -430,7 +427,6 @@ class TableReader {
    std::atomic<U32> const * stuckAt_ = nullptr;
    U32 stuckState_ = 0;
 
-   bool watching_ = false;
    U64 birth_ = 0;
    U32 changes_ = 0;
    std::vector<Seen> seen_;
@@ -439,21 +435,21 @@ class TableReader {
 // One array as others see it. Reads 0 beyond the end, and while there is none.
 template<class T>
 class ArrayReader {
-  public:
+ public:
    ArrayReader( std::string const & root, std::string const & path ) : path_( arrayPath( root, path ) ) {}
 
-   T operator[]( U32 index ) { return index < size_ || follow( index ) ? data()[index] : T(); }
+   T operator[]( U32 index ) { return index < size_ || follow( index ) ? data()[ index ] : T(); }
 
    U32 size() {
       follow( ~0U );
       return size_;
    }
 
-  private:
+ private:
    T const * data() const { return reinterpret_cast<T const *>( mapping_.data() + headerSize ); }
 
    bool follow( U32 index ) {
-      auto const header = [this] { return reinterpret_cast<ArrayHeader *>( mapping_.data() ); };
+      auto const header = [ this ] { return reinterpret_cast<ArrayHeader *>( mapping_.data() ); };
       if( !mapping_ || header()->replaced || header()->size != size_ ) {
          mapping_ = Mapping( path_ );
          size_ = arraySize<T>( mapping_ ).value_or( 0 );

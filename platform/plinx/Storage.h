@@ -20,10 +20,10 @@
 namespace Plinx {
 
 class Storage {
-  public:
+ public:
    void doCorruptionDetected( Vek::String const & message ) const; // traces
 
-  protected:
+ protected:
    // Gives the new file, complete by now, the old one's name, and its readers to it.
    static void replace( FileHeader * old, Vek::String const & path );
 
@@ -39,7 +39,7 @@ class Storage {
 
 template<class K, class R>
 class Map : public Storage {
-  public:
+ public:
    // Grows beyond `capacity`. False: there can be no such file, and the table stays private.
    bool writerIs( Vek::String const & path, U32 capacity ) {
       reader_.reset();
@@ -63,6 +63,7 @@ class Map : public Storage {
       *this = {};
       Mem::mapFile( tablePath( Mem::root(), path ), headerSize ); // keeps the place until the writer comes
       reader_.emplace( Mem::root(), path );
+      changes(); // what is there already is no change
    }
 
    R safeLookup( K const & key, bool & present ) const {
@@ -79,7 +80,7 @@ class Map : public Storage {
    }
 
    std::optional<R> lookup( K const & key ) const {
-      return guarded( [&]() -> std::optional<R> {
+      return guarded( [ & ]() -> std::optional<R> {
          bool present;
          R const record = safeLookup( key, present );
          return present ? std::optional( record ) : std::nullopt;
@@ -134,18 +135,18 @@ class Map : public Storage {
 
    U32 size() const {
       if( reader_ )
-         return guarded( [this] { return reader_->size(); } );
+         return guarded( [ this ] { return reader_->size(); } );
       return table_ ? table_->count.load() : 0;
    }
 
-   // Of a table opened for reading: the keys added, changed or removed since the last call, each at least once. The
-   // first call only begins to watch.
+   // Of a table opened for reading: the keys added, changed or removed since then or since the last call, each at
+   // least once.
    std::vector<K> changes() {
-      return guarded( [this] { return reader_ ? reader_->changes() : std::vector<K>(); } );
+      return guarded( [ this ] { return reader_ ? reader_->changes() : std::vector<K>(); } );
    }
 
    class Iterator {
-     public:
+    public:
       explicit Iterator( Map const * map ) : map_( map ) { load(); }
 
       R const & operator*() const { return record_; }
@@ -160,7 +161,7 @@ class Map : public Storage {
 
       bool operator==( std::default_sentinel_t ) const { return !more_; }
 
-     private:
+    private:
       void load() { more_ = map_->next( slot_, record_ ); }
 
       Map const * map_;
@@ -175,7 +176,7 @@ class Map : public Storage {
 
    bool complete() const { return complete_; } // false: damage ended the last walk early
 
-  private:
+ private:
    static TableHeader * header( Mapping const & mapping ) {
       return reinterpret_cast<TableHeader *>( mapping.data() );
    }
@@ -205,7 +206,7 @@ class Map : public Storage {
 
    bool next( U32 & slot, R & record ) const {
       bool more = false;
-      complete_ = !reader_ || guarded( [&] {
+      complete_ = !reader_ || guarded( [ & ] {
          more = reader_->next( slot, record );
          return true;
       } );
@@ -327,7 +328,7 @@ class Map : public Storage {
 // Numbers under U32 indexes. It grows where it is, and its pages take memory only once they hold something.
 template<class T>
 class Array : public Storage {
-  public:
+ public:
    bool writerIs( Vek::String const & path ) { // keeps size and contents; false: there can be no such file
       Vek::String const file = arrayPath( Mem::root(), path );
       Mapping mapping = Mem::mapFile( file, headerSize );
@@ -360,13 +361,13 @@ class Array : public Storage {
    }
 
    // 0 beyond the end.
-   T operator[]( U32 index ) const { return index < size_ ? data_[index] : reader_ ? ( *reader_ )[index] : T(); }
+   T operator[]( U32 index ) const { return index < size_ ? data_[ index ] : reader_ ? ( *reader_ )[ index ] : T(); }
 
    // False: beyond the end, and nothing happens.
    bool is( U32 index, T const & value ) {
       if( index >= size_ )
          return false;
-      data_[index] = value;
+      data_[ index ] = value;
       return true;
    }
 
@@ -374,7 +375,7 @@ class Array : public Storage {
    bool inc( U32 index, D const & delta ) {
       if( index >= size_ )
          return false;
-      data_[index] += delta;
+      data_[ index ] += delta;
       return true;
    }
 
@@ -398,7 +399,7 @@ class Array : public Storage {
 
    void cleanupAndDetach() { *this = {}; } // reads give 0 until it is opened again; the file stays
 
-  private:
+ private:
    static ArrayHeader * header( Mapping const & mapping ) {
       return reinterpret_cast<ArrayHeader *>( mapping.data() );
    }

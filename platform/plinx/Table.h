@@ -45,7 +45,8 @@ template<class K, class R>
 class MapCollection : public Collection, public Plinx::Map<K, R> {
  public:
    MapCollection( char const * name, std::function<void( K const & )> tell )
-      : Collection( name ), tell_( std::move( tell ) ) {}
+      : Collection( name ),
+        tell_( std::move( tell ) ) {}
 
    void writerIs( Vek::String const & path, U32 entries ) override { Plinx::Map<K, R>::writerIs( path, entries ); }
 
@@ -78,52 +79,52 @@ class ArrayCollection : public Collection, public Plinx::Array<T> {
 
 } // namespace VekPlinx
 
-#define PLINX_MAP( K, R, x )                                                                                          \
- private:                                                                                                             \
-   VekPlinx::MapCollection<K, R> x##_{ #x, [ this ]( K const & key ) { this->tell( x##Attr, key ); } };               \
-                                                                                                                      \
- public:                                                                                                              \
-   static constexpr Vek::Attr<K> x##Attr{ #x };                                                                       \
-   R x( K const & key ) const { return x##_.lookup( key ).value_or( R() ); }                                          \
-   bool x##Has( K const & key ) const { return x##_.lookup( key ).has_value(); }                                      \
-   void x##Is( R const & record ) {                                                                                   \
-      K const key = Plinx::Table<K, R>::keyOf( record );                                                              \
-      x##_.is( record );                                                                                              \
-      x##_.tell( key );                                                                                               \
-   }                                                                                                                  \
-   R x##Del( K const & key ) {                                                                                        \
-      std::optional<R> const removed = x##_.del( key );                                                               \
-      if( removed )                                                                                                   \
-         x##_.tell( Plinx::Table<K, R>::keyOf( *removed ) );                                                          \
-      return removed.value_or( R() );                                                                                 \
-   }                                                                                                                  \
-   void x##DelAll() {                                                                                                 \
-      for( R const & record : x##_ )                                                                                  \
-         x##Del( Plinx::Table<K, R>::keyOf( record ) );                                                               \
-   }                                                                                                                  \
-   void x##Commit( R const * record ) { /* after a change through x().entry( key ) */                                 \
-      K const key = Plinx::Table<K, R>::keyOf( *record );                                                             \
-      x##_.commit( record );                                                                                          \
-      x##_.tell( key );                                                                                               \
-   }                                                                                                                  \
-   Plinx::Map<K, R> & x() { return x##_; }                                                                            \
-   Plinx::Map<K, R> const & x() const { return x##_; }                                                                \
+#define PLINX_MAP( K, R, x )                                                                                         \
+ private:                                                                                                            \
+   VekPlinx::MapCollection<K, R> x##_{ #x, [ this ]( K const & key ) { this->tell( x##Attr, key ); } };              \
+                                                                                                                     \
+ public:                                                                                                             \
+   static constexpr Vek::Attr<K> x##Attr{ #x };                                                                      \
+   R x( K const & key ) const { return x##_.lookup( key ).value_or( R() ); }                                         \
+   bool x##Has( K const & key ) const { return x##_.lookup( key ).has_value(); }                                     \
+   void x##Is( R const & record ) {                                                                                  \
+      K const key = Plinx::Table<K, R>::keyOf( record );                                                             \
+      x##_.is( record );                                                                                             \
+      x##_.tell( key );                                                                                              \
+   }                                                                                                                 \
+   R x##Del( K const & key ) {                                                                                       \
+      std::optional<R> const removed = x##_.del( key );                                                              \
+      if( removed )                                                                                                  \
+         x##_.tell( Plinx::Table<K, R>::keyOf( *removed ) );                                                         \
+      return removed.value_or( R() );                                                                                \
+   }                                                                                                                 \
+   void x##DelAll() {                                                                                                \
+      for( R const & record : x##_ )                                                                                 \
+         x##Del( Plinx::Table<K, R>::keyOf( record ) );                                                              \
+   }                                                                                                                 \
+   void x##Commit( R const * record ) { /* after a change through x().entry( key ) */                                \
+      K const key = Plinx::Table<K, R>::keyOf( *record );                                                            \
+      x##_.commit( record );                                                                                         \
+      x##_.tell( key );                                                                                              \
+   }                                                                                                                 \
+   Plinx::Map<K, R> & x() { return x##_; }                                                                           \
+   Plinx::Map<K, R> const & x() const { return x##_; }                                                               \
    static_assert( true )
 
-#define PLINX_ARRAY( T, x )                                                                                           \
- private:                                                                                                             \
-   VekPlinx::ArrayCollection<T> x##_{ #x };                                                                           \
-                                                                                                                      \
- public:                                                                                                              \
-   T x( U32 index ) const { return x##_[ index ]; }                                                                   \
-   void x##Is( U32 index, T const & value ) {                                                                         \
-      if( !x##_.is( index, value ) )                                                                                  \
-         x##_.doCorruptionDetected( "Write beyond the end of " #x );                                                  \
-   }                                                                                                                  \
-   void x##Inc( U32 index, T const & delta ) {                                                                        \
-      if( !x##_.inc( index, delta ) )                                                                                 \
-         x##_.doCorruptionDetected( "Write beyond the end of " #x );                                                  \
-   }                                                                                                                  \
-   Plinx::Array<T> & x() { return x##_; }                                                                             \
-   Plinx::Array<T> const & x() const { return x##_; }                                                                 \
+#define PLINX_ARRAY( T, x )                                                                                          \
+ private:                                                                                                            \
+   VekPlinx::ArrayCollection<T> x##_{ #x };                                                                          \
+                                                                                                                     \
+ public:                                                                                                             \
+   T x( U32 index ) const { return x##_[ index ]; }                                                                  \
+   void x##Is( U32 index, T const & value ) {                                                                        \
+      if( !x##_.is( index, value ) )                                                                                 \
+         x##_.doCorruptionDetected( "Write beyond the end of " #x );                                                 \
+   }                                                                                                                 \
+   void x##Inc( U32 index, T const & delta ) {                                                                       \
+      if( !x##_.inc( index, delta ) )                                                                                \
+         x##_.doCorruptionDetected( "Write beyond the end of " #x );                                                 \
+   }                                                                                                                 \
+   Plinx::Array<T> & x() { return x##_; }                                                                            \
+   Plinx::Array<T> const & x() const { return x##_; }                                                                \
    static_assert( true )

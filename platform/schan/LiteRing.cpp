@@ -39,8 +39,8 @@ void SchanLiteRingManagerSm::handleCoprocessor() {
       validCop_->fapmaskIs( cop, mask );
 }
 
-SchanLiteRing::SchanLiteRing( Vek::String const & name, Vek::Ptr<SchanLiteRingManagerSm> const & manager,
-   Vek::Ptr<ValidCop> const & validCop )
+SchanLiteRing::SchanLiteRing(
+   Vek::String const & name, Vek::Ptr<SchanLiteRingManagerSm> const & manager, Vek::Ptr<ValidCop> const & validCop )
    : Entity( name ),
      manager_( manager ),
      validCop_( validCop ),
@@ -98,8 +98,8 @@ void SchanLiteRing::answer( Read const & read, CopPort & port ) const {
       return;
    U32 const code = read.responseWords > 1 ? response[ 1 ] : 0;
    if( !manager_->isNonFatal( code ) )
-      VEK_TRACE( trace, 1, name(), ": FAP ", read.fap, " fails to read 0x", Vek::hex( read.command[ 1 ] ), ", error ",
-         code );
+      VEK_TRACE(
+         trace, 1, name(), ": FAP ", read.fap, " fails to read 0x", Vek::hex( read.command[ 1 ] ), ", error ", code );
 }
 
 U32 * SchanLiteRing::place( U32 words ) {

@@ -10,7 +10,8 @@ namespace Hardware::SflowAccel {
 
 struct AccelId : Vek::BoundedId<AccelId, U16> {
    using BoundedId::BoundedId;
-   static constexpr Bounds bounds{ 0, 0xfffe, 0xffff, "AccelId::value < AccelId::min or > AccelId::null not allowed" };
+   static constexpr Bounds bounds{ 0, 0xfffe, 0xffff,
+      "AccelId::value < AccelId::min or > AccelId::null not allowed" };
 
    static AccelId totalAccelId() { return 0xfffe; } // all accelerators together
 };

@@ -17,8 +17,12 @@ class CounterFieldDescriptor : public Vek::Entity {
  public:
    CounterFieldDescriptor( U32 index, Vek::String const & vendorFieldName, CounterFetchType fetchType,
       Vek::String const & fieldName, U32 firstBit, U32 lastBit )
-      : index_( index ), vendorFieldName_( vendorFieldName ), fetchType_( fetchType ), fieldName_( fieldName ),
-        firstBit_( firstBit ), lastBit_( lastBit ) {}
+      : index_( index ),
+        vendorFieldName_( vendorFieldName ),
+        fetchType_( fetchType ),
+        fieldName_( fieldName ),
+        firstBit_( firstBit ),
+        lastBit_( lastBit ) {}
 
    VEK_ATTR( U32, index );
    VEK_ATTR( Vek::String, vendorFieldName ); // found as register name, dot, this
@@ -35,8 +39,14 @@ class CounterDescriptor : public Vek::Entity { // of a register, which gives its
  public:
    CounterDescriptor( U32 index, Vek::String const & name, U32 width, U32 blockAddr, U32 regAddr,
       CounterFetchType fetchType, CounterDisplayType displayType, Vek::String const & displayName )
-      : Vek::Entity( name ), index_( index ), width_( width ), blockAddr_( blockAddr ), regAddr_( regAddr ),
-        fetchType_( fetchType ), displayType_( displayType ), displayName_( displayName ) {}
+      : Vek::Entity( name ),
+        index_( index ),
+        width_( width ),
+        blockAddr_( blockAddr ),
+        regAddr_( regAddr ),
+        fetchType_( fetchType ),
+        displayType_( displayType ),
+        displayName_( displayName ) {}
 
    VEK_ATTR( U32, index );
    VEK_ATTR( U32, width ); // bits
@@ -63,7 +73,7 @@ struct CounterBlockDescriptorPtrDir : Vek::Entity {
 struct CounterDescriptorDir : Vek::Entity {
    using Vek::Entity::Entity;
 
-   VEK_ATTR( U32, versionNumber ); // raised before the first descriptor of a list and after its last
+   VEK_ATTR( U32, versionNumber );   // raised before the first descriptor of a list and after its last
    VEK_ATTR( U32, descriptorCount ); // fields included
    VEK_MADE( U32, CounterDescriptor, descriptor );
    VEK_KEYED( Vek::String, Vek::Ptr<CounterDescriptor>, name, nameToDescriptor );

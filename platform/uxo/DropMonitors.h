@@ -1,7 +1,9 @@
 #pragma once
 // What is kept of packets that the chips drop inside themselves, and of the traffic through all ports.
 
-#include "plinx/Table.h"
+#include "features/CounterTables.h"
+#include "uxo/Helpers.h"
+#include "vek/Loop.h"
 
 namespace Uxo::Counters {
 
@@ -71,9 +73,11 @@ struct FlowTrendEntry {
 
 struct FlowTrend {
    Plinx::Text<32> name;
+   U32 index = 0;
+   ChipType chipType = mac_;
    FlowTrendEntry packets{}; // of the last poll
 
-   VEK_VALUE( FlowTrend, name, packets );
+   VEK_VALUE( FlowTrend, name, index, chipType, packets );
 };
 
 struct Status : Vek::Entity {
@@ -91,5 +95,27 @@ class FlowTrendMonitorSm : public Vek::Entity {
 };
 
 } // namespace FlowTrendMonitor
+
+// Keeps one interface's count of ACL drops up to date, on top of what the table said before.
+class IntfAclDropCountersSm : public Vek::Entity {
+ public:
+   IntfAclDropCountersSm( Nelto::IntfId const & intfId, Vek::Ptr<Vek::Clock const> const & clock,
+      Plinx::Interface::DropCounter const & initial, Vek::Ptr<Plinx::Interface::AllDropCounterDir> const & counters,
+      Vek::Ptr<UxoHelper::UxoHelperCountersSm> const & helper )
+      : intfId_( intfId ),
+        drops_{ initial.count, initial.count },
+        counters_( counters ),
+        helper_( helper ),
+        timer_( clock, this, &IntfAclDropCountersSm::handleTimer ) {}
+
+ private:
+   void handleTimer();
+
+   Nelto::IntfId const intfId_;
+   RisingTotal drops_;
+   Vek::Ptr<Plinx::Interface::AllDropCounterDir> const counters_;
+   Vek::Ptr<UxoHelper::UxoHelperCountersSm> const helper_;
+   Vek::Timer timer_;
+};
 
 } // namespace Uxo::Counters

@@ -21,8 +21,8 @@ UxoL3IntfSm::UxoL3IntfSm( Vek::Ptr<Bridging::Config const> const & bridgingConfi
    Vek::Ptr<Interface::VlanIntfStatusDir const> const & vlanIntfStatusDir, Vek::Ptr<UxoL3Intf::Table> const & table )
    : table_( table ),
      bridgingConfig_( bridgingConfig, this, { { Bridging::Config::internalVlanAttr, &UxoL3IntfSm::handleIntf } } ),
-     vlanIntfStatusDir_( vlanIntfStatusDir, this,
-        { { Interface::VlanIntfStatusDir::intfStatusAttr, &UxoL3IntfSm::handleIntf } } ) {
+     vlanIntfStatusDir_(
+        vlanIntfStatusDir, this, { { Interface::VlanIntfStatusDir::intfStatusAttr, &UxoL3IntfSm::handleIntf } } ) {
    if( bridgingConfig )
       for( auto const & [ intfId, vlanId ] : bridgingConfig->internalVlan() )
          handleIntf( intfId );

@@ -16,7 +16,8 @@ struct Type {
 
 template<class T>
 Type const & type() {
-   static Type const its{ String( typeName<T>() ), []( String const & name ) -> Ptr<Entity> { return makeNamed<T>( name ); } };
+   static Type const its{ String( typeName<T>() ),
+      []( String const & name ) -> Ptr<Entity> { return makeNamed<T>( name ); } };
    return its;
 }
 

@@ -70,6 +70,11 @@ F64 System::cyclesPerSecond() {
    return elapsed < 0.001 ? 0 : static_cast<F64>( counter() - firstCycles ) / elapsed;
 }
 
+U64 Timer::nextAge() {
+   static U64 ages = 0;
+   return ages++;
+}
+
 void Timer::timeMinIs( Seconds time ) {
    auto & timers = activityManager().timers_;
    timers.erase( { timeMin_, age_, this } );

@@ -56,8 +56,8 @@ class Timer {
    Hook handler_;
    Ptr<Clock const> clock_;
    Seconds timeMin_ = never;
-   U64 const age_ = nextAge_++;
-   static inline U64 nextAge_ = 0;
+   U64 const age_ = nextAge();
+   static U64 nextAge(); // not in here: every library would count for itself
 };
 
 class ActivityManager {

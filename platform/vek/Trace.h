@@ -6,8 +6,7 @@
 //    VEK_ASSERT( recorded == cop, "assume a FAP can have at most 1 coprocessor" );
 //
 // What users rely on:
-//  - Pieces are evaluated only where the level is on, or the assertion fails. They print as Vek::text() does,
-//  with
+//  - Pieces are evaluated only where the level is on, or the assertion fails. They print as Vek::text() does, with
 //    nothing between them.
 //  - Handles of one name share their switches. No level is on until somebody says so.
 //  - VEK_ASSERT and VEK_FATAL never return, throw or unwind: they write to stderr and abort.
@@ -91,9 +90,8 @@ enum LogSeverity : U32 { logError = 3, logWarning = 4, logInformation = 6 }; // 
 constexpr char const * ContactSupport = "Contact your support representative if the problem persists.";
 constexpr char const * NoActionRequired = "No action is required.";
 
-// A message for operators, declared once as a static object. No more than `messages` of it appear in a
-// `window` of seconds, counted apart for each value of the first `keyArguments` arguments. Window 0: no
-// limit.
+// A message for operators, declared once as a static object. No more than `messages` of it appear in a `window` of
+// seconds, counted apart for each value of the first `keyArguments` arguments. Window 0: no limit.
 class LogHandle {
  public:
    using Sink = std::function<void( String const & id, LogSeverity severity, String const & text )>;

@@ -54,7 +54,7 @@ String formatted( String const & format, std::initializer_list<FormatArgument> a
       else if( kind == 'f' || kind == 'g' || kind == 'e' )
          append( String( "L" ) + kind, argument->number );
       else
-         append( ".0Lf", std::trunc( argument->number ) );
+         append( ".0Lf", std::trunc( argument->number ) + 0 ); // no "-0"
       ++argument;
    }
    return result;

@@ -14,8 +14,7 @@
 //    parse( text ).
 //  - Text is "Value('Ns::EntryIndex', ** {'counterAddr': 1, 'localCoreId': 4})"; a single field prints alone.
 //    Numbers are decimal, U8 too, arrays "[1, 2]", truth values True or False, references addresses.
-//  - parse() takes what << writes, else it raises ParseError with the field's name. Text fields read back
-//  unless
+//  - parse() takes what << writes, else it raises ParseError with the field's name. Text fields read back unless
 //    they hold ", '" or odd brackets.
 //  - All of it may be used during static initialisation.
 
@@ -90,7 +89,7 @@ void print( std::ostream & out, T const & value ) {
 }
 
 template<class... Pieces>
-[[gnu::cold, gnu::noinline]] String joined( Pieces const &... pieces ) {
+String joined( Pieces const &... pieces ) {
    std::ostringstream out;
    ( print( out, pieces ), ... );
    return std::move( out ).str();
@@ -122,8 +121,7 @@ struct FormatArgument {
 
 String formatted( String const & format, std::initializer_list<FormatArgument> arguments );
 
-// In the manner of printf, but the arguments bring their types: %s takes any value, %d, %u and %llu any
-// number.
+// In the manner of printf, but the arguments bring their types: %s takes any value, %d, %u and %llu any number.
 template<class... Arguments>
 String format( String const & format, Arguments const &... arguments ) {
    return formatted( format, { FormatArgument( arguments )... } );
@@ -236,9 +234,9 @@ struct FieldText {
 std::vector<FieldText> fieldTexts( std::string_view type, std::string_view names, String const & text );
 
 template<class T>
-T fromField( FieldText const & field ) {
+void readField( T & value, FieldText const & field ) {
    try {
-      return fromText<T>( field.text );
+      value = fromText<T>( field.text );
    } catch( std::runtime_error const & error ) { // a number out of its range, too
       throw ParseError( field.name + ": " + error.what() );
    }
@@ -247,9 +245,9 @@ T fromField( FieldText const & field ) {
 template<Value T>
 T parseValue( String const & text ) {
    std::vector<FieldText> const texts = fieldTexts( typeName<T>(), T::vekFieldNames, text );
+   auto next = texts.begin();
    T value{};
-   value.vekFields( [ field = texts.begin() ]<class... Fields>(
-                       Fields &... fields ) mutable { ( ( fields = fromField<Fields>( *field++ ) ), ... ); } );
+   value.vekFields( [ & ]( auto &... fields ) { ( readField( fields, *next++ ), ... ); } );
    return value;
 }
 
@@ -293,8 +291,7 @@ U32 hashValue( T const & value, U32 seed ) {
    return static_cast<U32>( state );
 }
 
-// The templates among its members wait until somebody needs them, so that a field without hash or text does
-// no harm.
+// The templates among its members wait until somebody needs them, so a field without hash or text does no harm.
 #define VEK_VALUE( T, ... )                                                                                          \
    using VekValue = T;                                                                                               \
    static constexpr char const * vekFieldNames = #__VA_ARGS__;                                                       \
@@ -321,9 +318,9 @@ concept PlainNumber = !Value<T> && requires( T number ) {
    { +number } -> std::integral; // enumerators too, and ids of other families
 };
 
-// A bounded number. It converts from and to plain numbers, and so compares like them; ids do not turn into
-// each other. Outside its bounds it raises RangeException. A new one is null where there is a null, else the
-// minimum. An id with more members derives as VEK_ID does.
+// A bounded number. It converts from and to plain numbers, and so compares like them; ids do not turn into each
+// other. Outside its bounds it raises RangeException. A new one is null where there is a null, else the minimum.
+// An id with more members derives as VEK_ID does.
 template<class T, class Rep>
 class BoundedId {
  public:

@@ -98,7 +98,7 @@ MOUNT( capacityStatus,               Vek::Dir const,                            
 MOUNT( bridgingHwEnabled,            Bridging::HwEnabled,                                 "w",  "bridging/hwenabled" )
 MOUNT( uxoHwConfig,                  Uxo::HwConfig const,                                 "r",  "hardware/uxo/config" )
 VIEW(                                Uxo::HwCliConfig,                                    "r",  "hardware/uxo/cliconfig" )
-MOUNT( lemCounter,                   Hardware::Kora::L3Counters::LemCounter,              "w",  "hardware/kora/l3/counter/lem" )
+MOUNT( lemCounter,                   ::L3Counters::LemCounter,              "w",  "hardware/kora/l3/counter/lem" )
 MOUNT( aclDropConfig,                Interface::AclDropConfig,                            "wc", "interface/aclDropCounter/aclDropConfigDir/KoraCounters" )
 MOUNT( pfcConfig,                    Pfc::Config const,                                   "r",  "dcb/pfc/config" )
 MOUNT( pfcWatchdogConfig,            Hardware::Kora::PfcWatchdogConfig,                   "w",  "hardware/kora/pfcWatchdog/config" )

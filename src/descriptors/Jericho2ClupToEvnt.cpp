@@ -2,8 +2,379 @@
 
 namespace KoraCounters::RegisterLines {
 
-namespace {} // namespace
+namespace {
 
-constexpr std::span<Block const> jericho2ClupToEvnt;
+constexpr Reg clup[] = { { "TS_CFG_NUM_OF_SAMP", { { J2C, 0x215 } }, 32, level, { .mask = 0x7 } } };
+
+constexpr Reg crps[] = {
+   { "CRPS_DMA_FIFO_STATUS[0-1]", { { J2, 0x138 }, { Q2A, 0x13c }, { J2CP, 0x178 }, { J2C, 0x17d } }, 32, level,
+      { .mask = 0x1ff } },
+};
+
+constexpr Field iteDebug[] = {
+   { "PACKET_DISCARD", 48, 63, "ItePacketDiscard" },
+   { "PACKET_ERROR", 64, 79, "ItePacketError" },
+};
+constexpr Field iteDebugJ2c[] = { { "PACKET_ERROR", 128, 159, "ItePacketError" } };
+constexpr Field noReadWhenReady[] = {
+   { "PKP2BEC_NO_READ_CLOCKS_COUNTER", 0, 31 },
+   { "MMU2BTC_NO_READ_CLOCKS_COUNTER", 32, 63 },
+   { "PKUP_DFIF_NO_READ_CLOCKS_COUNTER", 64, 95 },
+};
+constexpr Field noReadWhenReadyJ2c[] = {
+   { "PKP2_BEC_NO_READ_CLOCKS_COUNTER", 0, 31 },
+   { "MMU2_BTC_NO_READ_CLOCKS_COUNTER", 32, 63 },
+   { "PKUP_DFIF_NO_READ_CLOCKS_COUNTER", 64, 95 },
+};
+constexpr Field notOutReady[] = {
+   { "RX_CFIF_NOT_OUT_READY_CLOCKS_COUNTER", 0, 31 },
+   { "WCF_NOT_OUT_READY_CLOCKS_COUNTER", 32, 63 },
+   { "PKP2BEC_NOT_OUT_READY_CLOCKS_COUNTER", 64, 95 },
+   { "BDQ_NOT_OUT_READY_CLOCKS_COUNTER", 96, 127 },
+   { "DBDF_NOT_OUT_READY_CLOCKS_COUNTER", 128, 159 },
+   { "MMU2BTC_NOT_OUT_READY_CLOCKS_COUNTER", 160, 191 },
+   { "BTC2PKUP_NOT_OUT_READY_CLOCKS_COUNTER", 192, 223 },
+   { "DQM2DDP_PTR_FIF_NOT_OUT_READY_CLOCKS_COUNTER", 224, 255 },
+};
+constexpr Field notOutReadyJ2c[] = {
+   { "RX_CFIF_NOT_OUT_READY_CLOCKS_COUNTER", 0, 31 },
+   { "WCF_NOT_OUT_READY_CLOCKS_COUNTER", 32, 63 },
+   { "PKP2_BEC_NOT_OUT_READY_CLOCKS_COUNTER", 64, 95 },
+   { "BDQ_NOT_OUT_READY_CLOCKS_COUNTER", 96, 127 },
+   { "DBDF_NOT_OUT_READY_CLOCKS_COUNTER", 128, 159 },
+   { "MMU2_BTC_NOT_OUT_READY_CLOCKS_COUNTER", 160, 191 },
+   { "BTC2_PKUP_NOT_OUT_READY_CLOCKS_COUNTER", 192, 223 },
+   { "DQM2_DDP_PTR_FIF_NOT_OUT_READY_CLOCKS_COUNTER", 224, 255 },
+};
+constexpr Field txiNotReady[] = {
+   { "DBDF_NOT_IN_READY_CLOCKS_COUNTER", 0, 31 },
+   { "PKP2BEC_NOT_IN_READY_CLOCKS_COUNTER", 32, 63 },
+   { "WCF_NOT_IN_READY_CLOCKS_COUNTER", 64, 95 },
+   { "BEC_WAIT_FIF_NOT_IN_READY_CLOCKS_COUNTER", 96, 127 },
+   { "BEC_ENQ_FIF_NOT_IN_READY_CLOCKS_COUNTER", 128, 159 },
+   { "BEC2MMU_DATA_NOT_IN_READY_CLOCKS_COUNTER", 160, 191 },
+   { "BDM_STAT_FR_BDBS_ALMOST_EMPTY_CLOCKS_COUNTER", 192, 223 },
+   { "DQM_ENQ_NOT_IN_READY_CLOCKS_COUNTER", 224, 255 },
+   { "BTC2MMU_RD_NOT_IN_READY_CLOCKS_COUNTER", 256, 287 },
+   { "BTC2PKUP_NOT_IN_READY_CLOCKS_COUNTER", 288, 319 },
+   { "TXQ_NOT_IN_READY_CLOCKS_COUNTER", 320, 351 },
+   { "CGM_TX_RPRT_NOT_IN_READY_CLOCKS_COUNTER", 352, 383 },
+   { "IDB_RELEASE_NOT_IN_READY_CLOCKS_COUNTER", 384, 415 },
+   { "END_BUFF_FIF_NOT_IN_READY_CLOCKS_COUNTER", 416, 447 },
+};
+constexpr Field txiNotReadyJ2c[] = {
+   { "DBDF_NOT_IN_READY_CLOCKS_COUNTER", 0, 31 },
+   { "PKP2_BEC_NOT_IN_READY_CLOCKS_COUNTER", 32, 63 },
+   { "WCF_NOT_IN_READY_CLOCKS_COUNTER", 64, 95 },
+   { "BEC_WAIT_FIF_NOT_IN_READY_CLOCKS_COUNTER", 96, 127 },
+   { "BEC_ENQ_FIF_NOT_IN_READY_CLOCKS_COUNTER", 128, 159 },
+   { "BEC2_MMU_DATA_NOT_IN_READY_CLOCKS_COUNTER", 160, 191 },
+   { "BDM_STAT_FR_BDBS_ALMOST_EMPTY_CLOCKS_COUNTER", 192, 223 },
+   { "DQM_ENQ_NOT_IN_READY_CLOCKS_COUNTER", 224, 255 },
+   { "BTC2_MMU_RD_NOT_IN_READY_CLOCKS_COUNTER", 256, 287 },
+   { "BTC2_PKUP_NOT_IN_READY_CLOCKS_COUNTER", 288, 319 },
+   { "TXQ_NOT_IN_READY_CLOCKS_COUNTER", 320, 351 },
+   { "CGM_TX_RPRT_NOT_IN_READY_CLOCKS_COUNTER", 352, 383 },
+   { "IDB_RELEASE_NOT_IN_READY_CLOCKS_COUNTER", 384, 415 },
+   { "END_BUFF_FIF_NOT_IN_READY_CLOCKS_COUNTER", 416, 447 },
+};
+constexpr Field packetErrors[] = {
+   { "SPB_PACKET_ERROR_CNT", 0, 31 },
+   { "SPB_GOOD_PACKET_CNT", 32, 63, { .type = 0 } },
+   { "DRAM_PACKET_CRC_FLIPPED_ERROR_CNT", 64, 95 },
+   { "DRAM_PACKET_CRC_ERROR_CNT", 96, 127 },
+   { "DRAM_PACKET_PKUP_DISCARD_CNT", 128, 159 },
+   { "DRAM_GOOD_PACKET_CNT", 160, 191, { .type = 0 } },
+   { "DRAM_PACKET_CPY_DAT_CRC_ERR_CNT", 192, 223 },
+   { "DRAM_PACKET_CPY_DAT_ECC1B_ERR_CNT", 224, 255 },
+   { "DRAM_PACKET_CPY_DAT_ECC2B_ERR_CNT", 256, 287 },
+   { "PKUP2CGM_PKT_TX_RPRT_CNT", 288, 319, { .type = 0 } },
+};
+constexpr Field packetErrorsJ2c[] = {
+   { "SPB_PACKET_ERROR_CNT", 0, 31 },
+   { "SPB_GOOD_PACKET_CNT", 32, 63, { .type = 0 } },
+   { "DRAM_PACKET_CRC_FLIPPED_ERROR_CNT", 64, 95 },
+   { "DRAM_PACKET_CRC_ERROR_CNT", 96, 127 },
+   { "DRAM_PACKET_PKUP_DISCARD_CNT", 128, 159 },
+   { "DRAM_GOOD_PACKET_CNT", 160, 191, { .type = 0 } },
+   { "DRAM_PACKET_CPY_DAT_CRC_ERR_CNT", 192, 223 },
+   { "DRAM_PACKET_CPY_DAT_ECC1B_ERR_CNT", 224, 255 },
+   { "DRAM_PACKET_CPY_DAT_ECC2B_ERR_CNT", 256, 287 },
+   { "DRAM_PACKET_CPY_DAT_PSIZE_GT_BSIZE_ERR_CNT", 288, 319 },
+   { "PKUP2CGM_PKT_TX_RPRT_CNT", 320, 351 },
+};
+constexpr Field mmu[] = {
+   { "MMU_WR_REQ_CNT", 0, 31 },
+   { "MMU_RD_REQ_CNT", 32, 63 },
+   { "MMU_RD_RES_CNT", 64, 95 },
+};
+constexpr Field bundles[] = {
+   { "SPB_BUNDLE_CNT", 0, 31 },
+   { "DQM_ENQ_RPRT_CNT", 32, 63 },
+   { "DQM_EOB_RPRT_CNT", 64, 95 },
+   { "DQM_RCV_PTR_CNT", 96, 127 },
+   { "TX_CMD_CNT", 128, 159 },
+   { "WRITE_BUFF_CNT", 160, 191 },
+   { "READ_BUFF_CNT", 192, 223 },
+   { "TX_CMD_EOB_CNT", 224, 255 },
+   { "TX_PKT_EOB_CNT", 256, 287 },
+   { "DELETE_CMD_EOB_CNT", 288, 319 },
+   { "DELETE_PKT_EOB_CNT", 320, 351 },
+};
+constexpr std::span<Field const> bundlesJ2 = std::span( bundles ).first( 7 );
+
+constexpr Reg ddp[] = {
+   { "ITE_DEBUG", { { J2, 0x115 } }, 192, count, { .fields = iteDebug } },
+   { "BUFF_CRC_ERR_CNT", { { J2, 0x121 } }, 32, count },
+   { "CRC_ERR_DEL_BDB_CNT", { { J2, 0x122 }, { J2C, 0x13f } }, 32, count },
+   { "TDU_ERR_DEL_BDB_CNT", { { J2, 0x123 }, { J2C, 0x140 } }, 32, count },
+   { "TDU_CORRECTED_ERR_DEL_BDB_CNT", { { J2, 0x124 }, { J2C, 0x141 } }, 32, count },
+   { "CPYDAT_ECC_ERR_DEL_BDB_CNT", { { J2, 0x125 }, { J2C, 0x142 } }, 32, count },
+   { "CPYDAT_CRC_ERR_DEL_BDB_CNT", { { J2, 0x126 }, { J2C, 0x143 } }, 32, count },
+   { "CPYDAT_PKTSIZE_ERR_DEL_BDB_CNT", { { J2, 0x127 }, { J2C, 0x144 } }, 32, count },
+   { "CPU_DEL_BDB_CNT", { { J2, 0x128 }, { J2C, 0x145 } }, 32, count },
+   { "CPU_REL_BDB_CNT", { { J2, 0x129 }, { J2C, 0x146 } }, 32, count },
+   { "CRC_ERR_BDB_FIFO_FULL_CNT", { { J2, 0x12a }, { J2C, 0x147 } }, 32, count },
+   { "CRC_ERR_BDB_CAM_FULL_CNT", { { J2, 0x12b }, { J2C, 0x148 } }, 32, count },
+   { "NO_READ_WHEN_READY_COUNTERS", { { J2, 0x134 } }, 96, count, { .fields = noReadWhenReady } },
+   { "NO_READ_WHEN_READY_COUNTERS", { { J2C, 0x151 } }, 96, count, { .fields = noReadWhenReadyJ2c } },
+   { "NOT_OUT_READY_COUNTERS", { { J2, 0x137 } }, 256, count,
+      { .display = "Ddp Out Ready Counters", .fields = notOutReady } },
+   { "NOT_OUT_READY_COUNTERS", { { J2C, 0x154 } }, 256, count,
+      { .display = "Ddp Out Ready Counters", .fields = notOutReadyJ2c } },
+   { "TXI_NOT_READY_COUNTERS", { { J2, 0x13f } }, 448, count,
+      { .display = "Ddp Not Ready Counters", .fields = txiNotReady } },
+   { "TXI_NOT_READY_COUNTERS", { { J2C, 0x15c } }, 448, count,
+      { .display = "Ddp Not Ready Counters", .fields = txiNotReadyJ2c } },
+   { "PACKET_ERROR_COUNTERS", { { J2, 0x14d } }, 320, drop,
+      { .display = "Ddp Error Counters", .fields = packetErrors } },
+   { "PACKET_ERROR_COUNTERS", { { J2C, 0x16a } }, 352, drop,
+      { .display = "Ddp Error Counters", .fields = packetErrorsJ2c } },
+   { "MMU_COUNTERS", { { J2, 0x157 } }, 96, count, { .fields = mmu } },
+   { "MMU_COUNTERS", { { J2C, 0x175 } }, 96, count, { .display = "Ddp Debug Counters", .fields = mmu } },
+   { "BUNDLE_COUNTERS", { { J2, 0x15a } }, 224, count, { .fields = bundlesJ2 } },
+   { "BUNDLE_COUNTERS", { { J2C, 0x178 } }, 352, count, { .fields = bundles } },
+};
+
+constexpr Reg ddpUnnumbered[] = {
+   { "ITE_DEBUG", { { J2C, 0x112 } }, 288, count, { .fields = iteDebugJ2c } },
+   { "BUFF_CRC_ERR_CNT", { { J2C, 0x13c } }, 32, count },
+};
+
+constexpr Reg dqm[] = {
+   { "BUNDLE_ENQ_CTR", { { J2, 0x102 }, { J2C, 0x105 } }, 32, count },
+   { "BUNDLE_DEQ_CTR", { { J2, 0x103 }, { J2C, 0x106 } }, 32, count },
+   { "BDM_WR_ACCESS_VALID_CTR", { { J2, 0x104 }, { J2C, 0x107 } }, 32, count },
+   { "BDM_RD_ACCESS_VALID_CTR", { { J2, 0x105 }, { J2C, 0x108 } }, 32, count },
+   { "BDM_RD_ACCESS_DROP_CTR", { { J2, 0x106 }, { J2C, 0x109 } }, 32, count },
+   { "BD_WR_REQ_NRDY_CTR", { { J2, 0x107 }, { J2C, 0x10a } }, 32, count },
+   { "BD_RD_REQ_NRDY_CTR", { { J2, 0x108 }, { J2C, 0x10b } }, 32, count },
+   { "BDB_ALLOCATE_NRDY_CTR", { { J2, 0x109 }, { J2C, 0x10c } }, 32, count },
+   { "IQM_BUNDLE_TX_NRDY_CTR", { { J2, 0x10a }, { J2C, 0x10d } }, 32, count },
+};
+
+constexpr Field rqpDiscards[] = {
+   { "TotalDbsViolated", 0, 0, "Rqp Total DBs Violated" },
+   { "TotalUcDbsPoolSizeViolated", 1, 1, "Rqp Total UC DBs Pool Size Violated" },
+   { "UcInEmrUcFifoFull", 2, 2, "Rqp UC Discarded in EMR (UC FIFO full)" },
+   { "McHpEmrMcFifoFull", 3, 3, "Rqp MC HP Discarded in EMR (MC FIFO full)" },
+   { "McLpEmrMcFifoFull", 4, 4, "Rqp MC LP Discarded in EMR (MC FIFO full)" },
+   { "TotalMcDbsPoolViolated", 5, 5, "Rqp Total MC DBs Pool Size Violated" },
+   { "DpIneligibleSharedDb", 6, 6, "Rqp DP Ineligible for Shared DBs Resources" },
+   { "SpDbsThresholdViolated", 7, 7, "Rqp SP DBs Threshold Violated" },
+   { "DiscretePartitioningMethodMcTcDbsViolated", 8, 8, "Rqp Discrete-Part Method:MC-TC DBs Threshold" },
+   { "StrictPrioMethodMcTcMapToSp0DbsViolated", 9, 9, "Rqp Strict-prio Method:MC-TC Map To SP0 Violated" },
+   { "StrictPrioMethodMcTcMapToSp1Violated", 10, 10, "Rqp Strict-prio Method:MC-TC Map To SP1 Violated" },
+};
+constexpr Field pqpDiscards[] = {
+   { "TotalPdsViolated", 0, 0, "Pqp Total PDs Violated" },
+   { "TotalPdsUcPoolSizeViolated", 1, 1, "Pqp Total PDs UC Pool Size Violated" },
+   { "PerPortUcPds", 2, 2, "Pqp Per Port UC PDs" },
+   { "PerQueueUcPds", 3, 3, "Pqp Per Queue UC PDs" },
+   { "PerPortUcDbs", 4, 4, "Pqp Per Port UC DBs" },
+   { "PerQueueUcDbs", 5, 5, "Pqp Per Queue UC DBs" },
+   { "TotalPdsMcPoolSize", 8, 8, "Pqp Total PDs MC Pool Size" },
+   { "PerInterfacePds", 9, 9, "Pqp Per Interface PDs" },
+   { "McSp", 10, 10, "Pqp MC SP" },
+   { "PerMcTc", 11, 11, "Pqp Per MC-TC" },
+   { "McPdsPerPort", 12, 12, "Pqp MC PDs Per Port" },
+   { "McPdsPerQueue", 13, 13, "Pqp MC PDs Per Queue" },
+   { "McPerPortSize", 14, 14, "Pqp MC Per Port Size (bytes)" },
+   { "McPerQueueSize", 15, 15, "Pqp MC Per Queue Size (bytes)" },
+};
+constexpr Field cgmDebug[] = {
+   { "MC_HIGH_DISCARDED_PACKETS", 0, 31 },
+   { "MC_LOW_DISCARDED_PACKETS", 32, 63 },
+   { "UNICAST_DISCARDED_PACKETS", 64, 95 },
+};
+
+constexpr Reg ecgm[] = {
+   { "UNICAST_PACKET_DESCRIPTORS_DROP_COUNTER", { { J2, 0x158 }, { J2C, 0x16f } }, 32, drop,
+      { .display = "Ecgm Unicast Packet Descriptor Drop Cnt" } },
+   { "MULTICAST_REPLICATIONS_PACKET_DESCRIPTORS_DROP_COUNTER", { { J2, 0x159 }, { J2C, 0x170 } }, 32, drop,
+      { .display = "Ecgm Multicast Packet Descriptor Drop Cnt" } },
+   { "UNICAST_DATA_BUFFERS_DROP_BY_RQP_COUNTER", { { J2, 0x15a }, { J2C, 0x171 } }, 32, drop,
+      { .display = "Ecgm Unicast Data Buffer Drop Reassembly Cnt" } },
+   { "UNICAST_DATA_BUFFERS_DROP_BY_PQP_COUNTER", { { J2, 0x15b }, { J2C, 0x172 } }, 32, drop,
+      { .display = "Ecgm Unicast Data Buffer Drop Queue/Port Cnt" } },
+   { "MULTICAST_REPLICATIONS_QUEUE_LENGTH_DROP_COUNTER", { { J2, 0x15c }, { J2C, 0x173 } }, 32, drop,
+      { .display = "Ecgm Multicast Replication Drop Queue/Port Cnt" } },
+   { "MULTICAST_DATA_BUFFERS_DROP_COUNTER", { { J2, 0x15d }, { J2C, 0x174 } }, 32, drop,
+      { .display = "Ecgm Multicast Data Buffers Drop" } },
+   { "CONGESTION_TRACKING_TOTAL_PD_MAX_VALUE", { { J2, 0x160 } }, 32, peak,
+      { .display = "Ecgm Total Max Packet Descriptor", .mask = 0xffff } },
+   { "CONGESTION_TRACKING_TOTAL_PD_MAX_VALUE", { { J2C, 0x177 } }, 32, peak, { .mask = 0xffff } },
+   { "CONGESTION_TRACKING_TOTAL_DB_MAX_VALUE", { { J2, 0x163 } }, 32, peak,
+      { .display = "Ecgm Total Max Data Buffer", .mask = 0x7fff } },
+   { "CONGESTION_TRACKING_TOTAL_DB_MAX_VALUE", { { J2C, 0x17a } }, 32, peak, { .mask = 0x7fff } },
+   { "UNICAST_PACKET_DESCRIPTORS_COUNTER", { { J2, 0x188 }, { J2C, 0x19f } }, 32, level,
+      { .display = "Ecgm Unicast Packet Descriptor", .mask = 0xffff } },
+   { "MULTICAST_REPLICATIONS_PACKET_DESCRIPTORS_COUNTER", { { J2, 0x189 }, { J2C, 0x1a0 } }, 32, level,
+      { .display = "Ecgm Multicast Replicated Packet Descriptor", .mask = 0xffff } },
+   { "TOTAL_PACKET_DESCRIPTORS_COUNTER", { { J2, 0x18a }, { J2C, 0x1a1 } }, 32, level,
+      { .display = "Ecgm Total Packet Descriptor", .mask = 0xffff } },
+   { "UNICAST_DATA_BUFFERS_COUNTER", { { J2, 0x18b }, { J2C, 0x1a2 } }, 32, level,
+      { .display = "Ecgm Unicast Data Buffer", .mask = 0x7fff } },
+   { "MULTICAST_DATA_BUFFERS_COUNTER", { { J2, 0x18c }, { J2C, 0x1a3 } }, 32, level,
+      { .display = "Ecgm Multicast Data Buffer", .mask = 0x7fff } },
+   { "TOTAL_DATA_BUFFERS_COUNTER", { { J2, 0x18d }, { J2C, 0x1a4 } }, 32, level,
+      { .display = "Ecgm Total Data Buffer", .mask = 0x7fff } },
+   { "SERVICE_POOL_0-1_MULTICAST_PACKET_DESCRIPTORS_COUNTER", { { J2, 0x18e }, { J2C, 0x1a5 } }, 32, level,
+      { .display = "Ecgm Multicast Sp# Packet Descriptor", .mask = 0xffff } },
+   { "SERVICE_POOL_0-1_MULTICAST_DATA_BUFFERS_COUNTER", { { J2, 0x190 }, { J2C, 0x1a7 } }, 32, level,
+      { .display = "Ecgm Multicast Sp# Data Buffer", .mask = 0x7fff } },
+   { "MC_PD_SP_TC_CNT[0-9]", { { J2, 0x196 }, { J2C, 0x1ad } }, 32, peak,
+      { .display = "Ecgm Multicast Sp0 Tc4 Packet Descriptor[#]", .mask = 0xffff } },
+   { "MC_PD_SP_TC_CNT[10-15]", { { J2C, 0x1b7 } }, 32, peak, { .mask = 0xffff } },
+   { "MC_DB_SP_TC_CNT[0-9]", { { J2, 0x1a6 }, { J2C, 0x1bd } }, 32, peak,
+      { .display = "Ecgm Multicast Sp0 Tc0 Data Buffer[#]", .mask = 0x7fff } },
+   { "MC_DB_SP_TC_CNT[10-15]", { { J2C, 0x1c7 } }, 32, peak, { .mask = 0x7fff } },
+   { "RQP_DISCARD_REASONS", { { J2, 0x1b6 } }, 64, dropPeak, { .fields = rqpDiscards } },
+   { "RQP_DISCARD_REASONS", { { J2C, 0x1cd } }, 64, drop, { .fields = rqpDiscards } },
+   { "PQP_DISCARD_REASONS", { { J2, 0x1b8 } }, 96, dropPeak, { .fields = pqpDiscards } },
+   { "PQP_DISCARD_REASONS", { { J2C, 0x1cf } }, 96, drop, { .fields = pqpDiscards } },
+   { "CGM_DEBUG_COUNTERS", { { J2, 0x1cb } }, 96, drop, { .fields = cgmDebug } },
+   { "CGM_DEBUG_COUNTERS", { { J2C, 0x1e2 } }, 96, count, { .fields = cgmDebug } },
+};
+
+constexpr Field lastEvents[] = {
+   { "CGM_INSTRUMENTATION_DBG_LAST_EVENT_NUM", 0, 19 },
+   { "CDU_INSTRUMENTATION_DBG_LAST_EVENT_NUM", 20, 39 },
+   { "CRPS_INSTRUMENTATION_DBG_LAST_EVENT_NUM", 40, 59 },
+};
+
+constexpr Reg eci[] = { { "DBG_LAST_EVENT_NUM", { { J2C, 0x294 } }, 64, level, { .fields = lastEvents } } };
+
+constexpr Reg edb[] = {
+   { "RQP_WR_0-1_REQ_CNT", { { J2 | J2C, 0x11a } }, 32, count },
+   { "RQP_WR_0-1_RES_CNT", { { J2 | J2C, 0x11c } }, 32, count },
+   { "FQP_RD_0-1_REQ_CNT", { { J2 | J2C, 0x120 } }, 32, count },
+   { "FBC_FREE_CNT[0-9]", { { J2 | J2C, 0x122 } }, 32, count },
+};
+
+constexpr Reg epni[] = {
+   { "EPNI_Q_CNT", { { J2, 0x10f }, { J2C, 0x11b } }, 32, count },
+   { "EPNI_IFC_CNT", { { J2, 0x110 }, { J2C, 0x11c } }, 32, count },
+   { "EPNI_MIRR_CNT", { { J2, 0x111 }, { J2C, 0x11d } }, 32, count },
+   { "EPNI_DISC_CNT", { { J2, 0x112 }, { J2C, 0x11e } }, 32, drop },
+   { "EPNI_FRWD_DISC_CNT", { { J2, 0x113 }, { J2C, 0x11f } }, 32, drop },
+};
+
+constexpr Reg eps[] = {
+   { "EPS_CANCEL_CNT", { { J2 | J2C, 0x103 } }, 32, count },
+   { "EPS_PRIO_PROG_MIS_MATCH_CNT", { { J2 | J2C, 0x104 } }, 32, count },
+};
+
+// How full a FIFO is, the lowest it has been and, where the chip keeps it, the highest.
+template<U16 bits>
+constexpr Field fifo[] = { { "*", 0, bits - 1 }, { "*_MIN", 2 * bits, 3 * bits - 1, { .fetch = low } } };
+
+template<U16 bits>
+constexpr Field fifoWithMax[] = {
+   { "*", 0, bits - 1 },
+   { "*_MIN", bits, 2 * bits - 1, { .fetch = low } },
+   { "*_MAX", 2 * bits, 3 * bits - 1, { .fetch = peak } },
+};
+
+constexpr Reg erpp[] = {
+   { "NUM_ENTRIES_TM_FIELDS_FIFO", { { J2 | J2C, 0x215 } }, 32, level, { .fields = fifo<8> } },
+   { "NUM_ENTRIES_NETWORK_HEADERS_FIFO", { { J2 | J2C, 0x216 } }, 32, level, { .fields = fifo<7> } },
+   { "NUM_ENTRIES_SYSTEM_HEADERS_CONTAINER_FIFO", { { J2, 0x217 }, { J2C, 0x218 } }, 32, level,
+      { .fields = fifo<7> } },
+   { "NUM_ENTRIES_PP_DSP_FOR_VISIBILITY_AND_IS_TDM_FIFO", { { J2C, 0x217 } }, 32, level, { .fields = fifo<7> } },
+   { "NUM_ENTRIES_PRP_PER_PORT_INFO_FIFO", { { J2C, 0x552 } }, 32, level, { .fields = fifoWithMax<8> } },
+   { "NUM_ENTRIES_PRP_WAIT_FOR_GLEM_FIFO", { { J2, 0x522 }, { J2C, 0x553 } }, 32, level,
+      { .fields = fifoWithMax<8> } },
+   { "NUM_ENTRIES_PRP_WAIT_FOR_NETWORK_HEADER_FIFO", { { J2, 0x523 }, { J2C, 0x554 } }, 32, level,
+      { .fields = fifoWithMax<5> } },
+   { "NUM_ENTRIES_PRP_SAVE_NETWORK_HEADER_FIFO", { { J2, 0x524 }, { J2C, 0x555 } }, 32, level,
+      { .fields = fifoWithMax<8> } },
+   { "NUM_ENTRIES_TM_DATA_BYPASS_FIFO", { { J2, 0x525 }, { J2C, 0x556 } }, 32, level, { .fields = fifoWithMax<10> } },
+   { "NUM_ENTRIES_PMF_INITIAL_ACTIONS_FIFO", { { J2, 0x526 }, { J2C, 0x557 } }, 32, level,
+      { .fields = fifoWithMax<8> } },
+};
+
+constexpr Reg esb[] = { { "ESB_Q_CNT", { { J2C, 0x12b } }, 32, count } };
+
+constexpr Reg etppa[] = {
+   { "NUM_ENTRIES_BYPASS_FIFO", { { J2C, 0x104 } }, 64, level, { .fields = fifoWithMax<11> } },
+   { "NUM_ENTRIES_TM_FIELDS_FIFO", { { J2C, 0x365 } }, 32, level, { .fields = fifo<8> } },
+   { "NUM_ENTRIES_NETWORK_HEADERS_FIFO", { { J2C, 0x366 } }, 32, level, { .fields = fifo<7> } },
+   { "NUM_ENTRIES_PP_DSP_FOR_VISIBILITY_AND_IS_TDM_FIFO", { { J2C, 0x367 } }, 32, level, { .fields = fifo<7> } },
+   { "NUM_ENTRIES_SYSTEM_HEADERS_CONTAINER_FIFO", { { J2C, 0x368 } }, 32, level, { .fields = fifo<7> } },
+   { "NUM_ENTRIES_PRP_SYSTEM_HEADER_FIFO", { { J2C, 0x93f } }, 32, level, { .fields = fifoWithMax<9> } },
+   { "NUM_ENTRIES_PRP_NETWORK_HEADER_FIFO", { { J2C, 0x940 } }, 32, level, { .fields = fifoWithMax<9> } },
+};
+
+constexpr Reg etppb[] = {
+   { "NUM_ENTRIES_TRAP_ORIGINAL_FTMH_FIFO", { { J2C, 0x105 } }, 64, level, { .fields = fifoWithMax<11> } },
+   { "NUM_ENTRIES_TRAP_BYPASS_FIFO", { { J2C, 0x107 } }, 32, level, { .fields = fifoWithMax<9> } },
+   { "NUM_ENTRIES_ENCAPSULATION_2-5_DATA_FIFO", { { J2C, 0x1d8 } }, 32, level, { .fields = fifo<4> } },
+};
+
+constexpr Reg etppc[] = {
+   { "NUM_ENTRIES_ENCAPSULATION_1_DATA_FIFO", { { J2C, 0x13c } }, 32, level, { .fields = fifo<4> } },
+   { "NUM_ENTRIES_BIER_BIT_MASK_FIFO", { { J2C, 0x710 } }, 32, level, { .fields = fifoWithMax<10> } },
+   { "NUM_ENTRIES_FWD_BYPASS_FIFO", { { J2C, 0x711 } }, 32, level, { .fields = fifoWithMax<5> } },
+   { "NUM_ENTRIES_TERM_PIPE_FIFO_2", { { J2C, 0x803 } }, 32, level, { .fields = fifoWithMax<8> } },
+   { "NUM_ENTRIES_TERM_PIPE_FIFO_1", { { J2C, 0x804 } }, 32, level, { .fields = fifoWithMax<8> } },
+   { "NUM_ENTRIES_ESEM_1-2_RESULT_FIFO", { { J2C, 0x805 } }, 32, level, { .fields = fifoWithMax<5> } },
+   { "NUM_ENTRIES_EXEM_RESULT_FIFO", { { J2C, 0x807 } }, 32, level, { .fields = fifoWithMax<5> } },
+   { "NUM_ENTRIES_VSD_RESULT_FIFO", { { J2C, 0x808 } }, 32, level, { .fields = fifoWithMax<5> } },
+   { "NUM_ENTRIES_OEM_RESULT_FIFO", { { J2C, 0x809 } }, 32, level, { .fields = fifoWithMax<5> } },
+};
+
+constexpr Reg evnt[] = { { "TX_ENG_EVENTS_CNT[0-9]", { { J2, 0x19b } }, 32, count } };
+
+constexpr Block blocks[] = {
+   { "clup0-5", J2C, clup },
+   { "crps0", J2 | J2C | J2CP | Q2A, crps },
+   { "crps1", J2 | J2CP, crps },
+   { "ddp0", J2 | J2C, ddp },
+   { "ddp0", J2C, ddpUnnumbered, "Ddp" },
+   { "ddp1", J2, ddp },
+   { "dqm0", J2 | J2C, dqm },
+   { "dqm1", J2, dqm },
+   { "ecgm0", J2 | J2C, ecgm },
+   { "ecgm1", J2, ecgm },
+   { "eci0", J2C, eci },
+   { "edb0", J2 | J2C, edb },
+   { "edb1", J2, edb },
+   { "epni0", J2 | J2C, epni },
+   { "epni1", J2, epni },
+   { "eps0", J2 | J2C, eps },
+   { "eps1", J2, eps },
+   { "erpp0", J2 | J2C, erpp },
+   { "erpp1", J2, erpp },
+   { "esb0", J2C, esb },
+   { "etppa0", J2C, etppa },
+   { "etppb0", J2C, etppb },
+   { "etppc0", J2C, etppc },
+   { "evnt0", J2, evnt, "Evnt" },
+};
+
+} // namespace
+
+constexpr std::span<Block const> jericho2ClupToEvnt = blocks;
 
 } // namespace KoraCounters::RegisterLines

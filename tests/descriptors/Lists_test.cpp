@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <array>
 #include <set>
+#include <sstream>
 
 using Hardware::Kora::FapRevision;
 
@@ -24,7 +25,7 @@ Vek::String text( FapRevision revision ) {
 // FNV-1a over blocks, revisions and names in their order.
 U64 digest( List::const_iterator row, List::const_iterator end ) {
    U64 hash = 0xcbf29ce484222325;
-   auto const add = [&]( Vek::String const & part ) {
+   auto const add = [ & ]( Vek::String const & part ) {
       for( unsigned char c : part )
          hash = ( hash ^ c ) * 0x100000001b3;
    };
@@ -82,7 +83,7 @@ class GroupOfBlocks : public testing::TestWithParam<Group> {};
 TEST_P( GroupOfBlocks, HoldsItsRowsInOrder ) {
    Group const & group = GetParam();
    auto const isIn = []( char const * block ) {
-      return [=]( DescriptorStruct const & row ) { return row.blockName == block; };
+      return [ = ]( DescriptorStruct const & row ) { return row.blockName == block; };
    };
    auto const first = std::find_if( group.rows.begin(), group.rows.end(), isIn( group.firstBlock ) );
    auto const end = std::find_if( group.rows.rbegin(), group.rows.rend(), isIn( group.lastBlock ) ).base();
@@ -211,6 +212,145 @@ TEST( DescriptorLists, GiveEveryRevisionItsCounters ) {
    }
 }
 
+// A row with all its columns: the counter's name, fetch type, block, address, bits, mask, revisions, display, chip's
+// name, counter type, element; then a field each: chip's name, first and last bit, name, fetch and counter type.
+Vek::String inFull( DescriptorStruct const & row ) {
+   std::ostringstream out;
+   out << row.name << '|' << row.fetchType << '|' << row.blockName << std::hex << "|0x" << row.regAddr << std::dec
+       << '|' << row.width << std::hex << "|0x" << row.mask << std::dec;
+   for( FapRevision revision : row.fapRevs )
+      out << ( revision == row.fapRevs.front() ? '|' : '+' ) << text( revision );
+   out << '|' << row.displayName << '|' << row.vendorRegisterName << '|' << row.counterType << '|';
+   if( row.instance != 0xFFFFFFFF )
+      out << row.instance;
+   out << ( row.isExternal ? "|external" : "" );
+   for( CounterFieldDescriptorStruct const & field : row.fields )
+      out << '|' << field.vendorFieldName << ' ' << field.firstBit << '-' << field.lastBit << ' ' << field.fieldName
+          << ' ' << field.fetchType << ' ' << field.counterType;
+   return out.str();
+}
+
+TEST( DescriptorLists, HoldTheseRowsToTheLastColumn ) {
+   struct {
+      List const & rows;
+      Vek::String row;
+   } const expected[] = {
+      { jericho2DebugDescriptorList,
+         "Cdu0PrdPktDropCntPort0|0|cdu0|0x165|64|0x0|Jericho2+Jericho2c|Prd Pkt Drop Cnt Port[0]|"
+         "CDU_PRD_PKT_DROP_CNT_PORT[0]|1|" },
+      { jericho2DebugDescriptorList,
+         "Cdum1RxPktPrdDropCounter15|0|cdum1|0x3a7|64|0x0|Jericho2|Rx Pkt Prd Drop Counter[15]|"
+         "CDUM_RX_PKT_PRD_DROP_COUNTER[15]|1|15" },
+      { jericho2DebugDescriptorList,
+         "Cfc0SpiOobRxErrorCounter1|0|cfc0|0x22e|32|0x0|Jericho2c|Spi Oob Rx Error Counter[1]|"
+         "CFC_SPI_OOB_RX_ERROR_COUNTER[1]|0||SPI_OOB_N_RX_FRM_ERR_CNT 0-6 SpiOobNRxFrmErrCnt[1] 5 2|"
+         "SPI_OOB_N_RX_DIP2_ERR_CNT 8-14 SpiOobNRxDip2ErrCnt[1] 5 2" },
+      { jericho2DebugDescriptorList,
+         "DdpIteDebug|0|ddp0|0x112|288|0x0|Jericho2c|Ite Debug|DDP_ITE_DEBUG|0||"
+         "PACKET_ERROR 128-159 ItePacketError 5 2" },
+      { jericho2DebugDescriptorList,
+         "Etppb0NumEntriesTrapOriginalFtmhFifo|1|etppb0|0x105|64|0x0|Jericho2c|Num Entries Trap Original Ftmh Fifo|"
+         "ETPPB_NUM_ENTRIES_TRAP_ORIGINAL_FTMH_FIFO|0||"
+         "NUM_ENTRIES_TRAP_ORIGINAL_FTMH_FIFO 0-10 NumEntriesTrapOriginalFtmhFifo 5 2|"
+         "NUM_ENTRIES_TRAP_ORIGINAL_FTMH_FIFO_MIN 11-21 NumEntriesTrapOriginalFtmhFifoMin 3 2|"
+         "NUM_ENTRIES_TRAP_ORIGINAL_FTMH_FIFO_MAX 22-32 NumEntriesTrapOriginalFtmhFifoMax 2 2" },
+      { jericho2DebugDescriptorList,
+         "FdtDtqCellCnt5|0|fdt0|0x257|32|0x0|Jericho2|Dtq Cell Cnt[5]|FDT_DTQ_CELL_CNT[5]|0||"
+         "CTX_CORE0_CELL_CNT 0-15 CtxCore0CellCnt[5] 5 2|CTX_CORE1_CELL_CNT 16-31 CtxCore1CellCnt[5] 5 2" },
+      { jericho2DebugDescriptorList,
+         "Hbc15WdbStatus|0|hbc15|0x125|64|0x0|Jericho2B1|Wdb Status|HBC_WDB_STATUS|0||"
+         "WDB_READ_FROM_FREE_ADDR 0-15 WdbReadFromFreeAddr 5 2|WDB_WRITE_TO_FULL_ADDR 16-31 WdbWriteToFullAddr 5 2|"
+         "WDB_WMK 32-41 WdbWmk 2 1" },
+      { jericho2DebugDescriptorList,
+         "Mdb_Arm0ArmKapsR5Counters7|0|mdb_arm0|0xb07|32|0x0|Jericho2c|Arm Kaps R5 Counters[7]|"
+         "MDB_ARM_KAPS_R_5_COUNTERS[7]|0|" },
+      { jericho2DebugDescriptorList,
+         "SpbPtcS2dDebug|0|spb0|0x1ac|416|0x0|Jericho2c|Ptc S 2d Debug|SPB_PTC_S_2D_DEBUG|0||"
+         "DDP_PACKETS 272-291 DdpPackets 5 2|DDP_ERROR_PACKETS 312-327 DdpErrorPackets 5 1" },
+   };
+
+   for( auto const & [ rows, row ] : expected ) {
+      Vek::String found;
+      for( DescriptorStruct const & candidate : rows ) {
+         if( row.starts_with( candidate.name + "|" ) && found != row )
+            found = inFull( candidate );
+      }
+      EXPECT_EQ( found, row );
+   }
+}
+
+// Other counters add these up. They find them by the register's name, or by its name, a dot and the field's chip name;
+// # stands for each core.
+TEST( DescriptorLists, HoldWhatOthersLookUp ) {
+   std::vector<Vek::String> const everyJericho2{
+      "Cgm#VoqSramEnqByteCtr",
+      "Cgm#VoqSramEnqRjctByteCtr",
+      "Cgm#VoqSramDelPktCtr",
+      "Cgm#VoqDramDelBundleCtr",
+      "Cgm#McFifoFullPktCtr",
+      "Cgm#TarFifoRjctPktCtr",
+      "Cgm#UcSnif0PktDropCtr",
+      "Cgm#UcSnif1PktDropCtr",
+      "Cgm#UcSnif2PktDropCtr",
+      "Cgm#MchSnif0PktDropCtr",
+      "Cgm#MchSnif1PktDropCtr",
+      "Cgm#MchSnif2PktDropCtr",
+      "Cgm#MclSnif0PktDropCtr",
+      "Cgm#MclSnif1PktDropCtr",
+      "Cgm#MclSnif2PktDropCtr",
+      "Ddp#PacketErrorCounters.DRAM_PACKET_CRC_FLIPPED_ERROR_CNT",
+      "Ddp#PacketErrorCounters.DRAM_PACKET_CRC_ERROR_CNT",
+      "Ddp#PacketErrorCounters.DRAM_PACKET_CPY_DAT_CRC_ERR_CNT",
+      "Ddp#PacketErrorCounters.DRAM_PACKET_CPY_DAT_ECC1B_ERR_CNT",
+      "Ddp#PacketErrorCounters.DRAM_PACKET_CPY_DAT_ECC2B_ERR_CNT",
+      "Ecgm#MulticastDataBuffersDropCounter",
+      "Ire#EventorPacketCounter",
+      "Rqp#EmrDiscardsPacketCounter",
+      "Rqp#EmrMcHighDiscardsCounter",
+      "Rqp#EmrMcLowDiscardsCounter",
+      "Rqp#PrpDebugCounters.PRP_PACKET_DISCARD_UC_CNT",
+      "Rqp#PrpDebugCounters.PRP_PACKET_DISCARD_MC_CNT",
+      "Rqp#PrpDebugCounters.PRP_SOP_DISCARD_UC_CNT",
+      "Rqp#PrpDebugCounters.PRP_SOP_DISCARD_MC_CNT",
+      "Spb#ReassemblyErrors.REASSEMBLY_ERRORS",
+   };
+
+   struct {
+      List const & rows;
+      FapRevision revision; // as the rows name it
+      std::vector<Vek::String> cores;
+      std::vector<Vek::String> names;
+   } const expected[] = {
+      { jericho2DebugDescriptorList, FapRevision::fapRevJericho2(), { "0", "1" }, everyJericho2 },
+      { jericho2DebugDescriptorList, FapRevision::fapRevJericho2(), { "0", "1" },
+         { "FdaEgqMeshmc0Prio0DropCnt#", "FdaEgqMeshmc0Prio1DropCnt#", "FdaEgqMeshmc0Prio2DropCnt#",
+            "FdaEgqMeshmc0Prio3DropCnt#", "FdaEgqMeshmc1Prio0DropCnt#", "FdaEgqMeshmc1Prio1DropCnt#",
+            "FdaEgqMeshmc1Prio2DropCnt#", "FdaEgqMeshmc1Prio3DropCnt#" } },
+      { jericho2DebugDescriptorList, FapRevision::fapRevJericho2c(), { "0" }, everyJericho2 },
+      { jericho2DebugDescriptorList, FapRevision::fapRevJericho2c(), { "" },
+         { "FdaEgqMeshmc0Prio0DropCnt", "FdaEgqMeshmc0Prio1DropCnt", "FdaEgqMeshmc0Prio2DropCnt",
+            "FdaEgqMeshmc0Prio3DropCnt" } },
+   };
+
+   for( auto const & group : expected ) {
+      std::set<Vek::String> known;
+      for( DescriptorStruct const & row : group.rows ) {
+         if( std::count( row.fapRevs.begin(), row.fapRevs.end(), group.revision ) == 0 )
+            continue;
+         known.insert( row.name );
+         for( CounterFieldDescriptorStruct const & field : row.fields )
+            known.insert( row.name + "." + field.vendorFieldName );
+      }
+      for( Vek::String const & core : group.cores ) {
+         for( Vek::String name : group.names ) {
+            if( size_t const place = name.find( '#' ); place != name.npos )
+               name.replace( place, 1, core );
+            EXPECT_TRUE( known.contains( name ) ) << text( group.revision ) << ' ' << name;
+         }
+      }
+   }
+}
+
 // These read a wrong register, or show no chip name, until the chip's register description fills them in.
 TEST( DescriptorLists, CountWhatIsNotKnownYet ) {
    using namespace RegisterLines;
@@ -223,7 +363,7 @@ TEST( DescriptorLists, CountWhatIsNotKnownYet ) {
    } const lists[] = {
       { "Arad", aradBlocks(), 0, 0 },
       { "Jericho", jerichoBlocks(), 0, 0 },
-      { "Jericho2", jericho2Blocks(), 0, 0 },
+      { "Jericho2", jericho2Blocks(), 241, 0 },
    };
 
    for( auto const & expected : lists ) {

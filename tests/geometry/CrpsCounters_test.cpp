@@ -40,7 +40,7 @@ CrpsCounters const & geometry( FapRevMajor major ) { return *CrpsCounters::crpsC
 
 std::vector<FeatureId> allFeatures() {
    std::vector<FeatureId> features;
-   for( auto const & [feature, supported] : CrpsCounters::crpsAllocationInfoFactory()->isSupportedCrpsFeature() )
+   for( auto const & [ feature, supported ] : CrpsCounters::crpsAllocationInfoFactory()->isSupportedCrpsFeature() )
       features.push_back( feature );
    return features;
 }
@@ -82,7 +82,7 @@ TEST( CrpsCounters, FamiliesAgree ) {
          { majorJericho2_, majorJericho2c_, majorJericho2cPlus_, majorQumran2a_ } } )
       for( FapRevMajor const major : majors ) {
          SCOPED_TRACE( stringValue( major ) );
-         CrpsCounters const &first = geometry( majors[0] ), &chip = geometry( major );
+         CrpsCounters const &first = geometry( majors[ 0 ] ), &chip = geometry( major );
          EXPECT_EQ( chip.maxNumCores(), first.maxNumCores() );
          EXPECT_EQ( chip.numCrps(), first.numCrps() );
          EXPECT_EQ( chip.crpsEntries(), first.crpsEntries() );
@@ -116,7 +116,7 @@ TEST( CrpsCounters, AnUnknownMajorHasAnEmptyGeometry ) {
 TEST( CrpsCounters, FeaturesHaveRoomForTheirAddresses ) {
    struct {
       FeatureId feature;
-      U32 addresses[3]; // on each family
+      U32 addresses[ 3 ]; // on each family
    } const cases[] = {
       { IpIngress_, { 1 << 13, 1 << 13, 3 * 257 } },
       { IpIngress30_, { 1 << 13, 1 << 13, 3 * 257 } },
@@ -132,8 +132,8 @@ TEST( CrpsCounters, FeaturesHaveRoomForTheirAddresses ) {
    };
    for( Record const & record : records ) {
       CrpsCounters const & chip = geometry( record.major );
-      for( auto const & [feature, addresses] : cases )
-         EXPECT_GE( chip.featureSize( feature ), addresses[fapRevToFapType( { record.major } ) - 1] ) << feature;
+      for( auto const & [ feature, addresses ] : cases )
+         EXPECT_GE( chip.featureSize( feature ), addresses[ fapRevToFapType( { record.major } ) - 1 ] ) << feature;
       for( FeatureId const feature : allFeatures() )
          for( CrpsSource const & source : chip.crpsSourceListForFeature( feature )->crpsSource() ) {
             EXPECT_LE( 16 * chip.featureSize( feature ), chip.countersMemSizePerCore( source ) ) << feature;
@@ -162,7 +162,7 @@ TEST( CrpsCounters, EgressRangesLieSideBySide ) {
                                         : 4096u },
       };
       std::set<U32> used;
-      for( auto const & [type, entries] : ranges )
+      for( auto const & [ type, entries ] : ranges )
          for( U32 i = 0; i < entries; ++i ) {
             U32 const address = C::egressEntryRangeBase( type, major ) + i;
             ASSERT_TRUE( used.insert( address ).second ) << address;
@@ -228,7 +228,7 @@ TEST( CrpsPolicy, NothingCountsAPacketTwice ) {
 TEST( CrpsPolicy, PbrAndTapAggShareOnlyWhenMarked ) {
    CrpsCounters const & chip = geometry( majorJericho_ );
    CrpsSource const source{ 4, 1 };
-   auto const conflict = [&]( FeatureId a, Counters::FeatureAttributes const & its, FeatureId b ) {
+   auto const conflict = [ & ]( FeatureId a, Counters::FeatureAttributes const & its, FeatureId b ) {
       return chip.isConflictingCrpsFeature( source, source, a, its, b, {} );
    };
    EXPECT_TRUE( conflict( PbrIngress_, {}, AclIngress_ ) );

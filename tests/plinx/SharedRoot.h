@@ -9,14 +9,13 @@
 class SharedRoot {
  public:
    SharedRoot() {
-      Vek::String folder = std::filesystem::temp_directory_path() / "sharedRoot-XXXXXX";
-      if( !mkdtemp( folder.data() ) )
+      if( !mkdtemp( folder_.data() ) )
          std::abort();
-      Mem::rootIs( folder );
+      Mem::rootIs( folder_ );
    }
 
    ~SharedRoot() {
-      std::filesystem::remove_all( Mem::root() );
+      std::filesystem::remove_all( folder_ );
       Mem::rootIs( former_ );
    }
 
@@ -24,4 +23,5 @@ class SharedRoot {
 
  private:
    Vek::String const former_ = Mem::root();
+   Vek::String folder_ = std::filesystem::temp_directory_path() / "sharedRoot-XXXXXX";
 };

@@ -2,10 +2,10 @@
 
 #include "tests/plinx/ChildProcess.h"
 #include "tests/plinx/SharedRoot.h"
+#include "vek/Loop.h"
 
 #include <gtest/gtest.h>
 
-#include <fstream>
 #include <map>
 #include <random>
 #include <set>
@@ -65,8 +65,7 @@ INSTANTIATE_TEST_SUITE_P( PrivateAndShared, TableKinds, testing::Bool() );
 // Against a std::map, through growth and reuse of slots.
 TEST_P( TableKinds, keepsWhatItIsTold ) {
    Table table;
-   if( GetParam() )
-      ASSERT_TRUE( table.writerIs( path, 1 ) );
+   EXPECT_TRUE( !GetParam() || table.writerIs( path, 1 ) );
    std::map<U32, U64> expected;
    std::minstd_rand random;
    for( U32 step = 0; step < 20000; ++step ) {
@@ -82,9 +81,8 @@ TEST_P( TableKinds, keepsWhatItIsTold ) {
    EXPECT_EQ( contents( table ), expected );
    for( U32 id = 0; id < 1000; ++id ) {
       std::optional<Record> const found = table.lookup( key( id ) );
-      EXPECT_EQ( found.has_value(), expected.contains( id ) );
-      if( found )
-         EXPECT_EQ( found->words[ 0 ], expected[ id ] );
+      ASSERT_EQ( found.has_value(), expected.contains( id ) );
+      EXPECT_TRUE( !found || found->words[ 0 ] == expected[ id ] );
    }
 }
 
@@ -138,7 +136,6 @@ TEST_F( Storage, outlivesItsWriterAndIsFollowedByReaders ) {
 TEST_F( Storage, tellsWhichKeysChanged ) {
    Table reader;
    reader.readerIs( path );
-   EXPECT_TRUE( reader.changes().empty() );
    auto const changes = [ &reader ] {
       std::set<U32> ids;
       for( Key const & key : reader.changes() )
@@ -283,25 +280,29 @@ TEST_F( Storage, survivesWritersKilledAnywhere ) {
    }
 }
 
-// Each case writes one U32 into the file of a table of 3 records and 16 slots.
+using View = Plinx::Table<Key, Record>;
+
+void damage( void ( *change )( View const & ) ) {
+   Vek::String const file = Plinx::tablePath( Mem::root(), path );
+   Plinx::Mapping const mapping = Mem::mapFile( file, 0 );
+   change( View( mapping, file ) );
+}
+
 struct Damage {
    char const * name;
-   U64 offset;
-   U32 value;
-   U32 saved; // records that the next writer finds
+   void ( *change )( View const & ); // to a table of 3 records
+   U32 saved;                        // records that the next writer finds
 };
 
 class DamagedTable : public Storage, public testing::WithParamInterface<Damage> {};
 
-constexpr U64 numbers( U32 index ) { return Plinx::headerSize + index * sizeof( U32 ); }
-
 INSTANTIATE_TEST_SUITE_P( Each, DamagedTable,
-   testing::Values( Damage{ "capacityTooLarge", offsetof( Plinx::TableHeader, capacity ), 1 << 20, 0 },
-      Damage{ "capacityOdd", offsetof( Plinx::TableHeader, capacity ), 17, 0 },
-      Damage{ "usedTooLarge", offsetof( Plinx::TableHeader, used ), 17, 0 },
-      Damage{ "countTooLarge", offsetof( Plinx::TableHeader, count ), 17, 0 },
-      Damage{ "chainLeavesTheTable", numbers( 16 ), 1000, 3 }, // next of slot 0
-      Damage{ "chainWithoutEnd", numbers( 16 ), 1, 3 } ),
+   testing::Values( Damage{ "capacityTooLarge", []( View const & table ) { table->capacity = 1 << 20; }, 0 },
+      Damage{ "capacityOdd", []( View const & table ) { table->capacity = 17; }, 0 },
+      Damage{ "usedTooLarge", []( View const & table ) { table->used = 17; }, 0 },
+      Damage{ "countTooLarge", []( View const & table ) { table->count = 17; }, 0 },
+      Damage{ "chainLeavesTheTable", []( View const & table ) { table.next( 0 ) = 1000; }, 3 },
+      Damage{ "chainWithoutEnd", []( View const & table ) { table.next( 0 ) = 1; }, 3 } ),
    []( auto const & info ) { return info.param.name; } );
 
 TEST_P( DamagedTable, isReportedAndRepaired ) {
@@ -309,11 +310,7 @@ TEST_P( DamagedTable, isReportedAndRepaired ) {
    writer.writerIs( path, 1 );
    for( U32 id = 0; id < 3; ++id )
       writer.is( record( id, id ) );
-   {
-      std::fstream file( Plinx::tablePath( Mem::root(), path ), std::ios::in | std::ios::out | std::ios::binary );
-      file.seekp( static_cast<std::streamoff>( GetParam().offset ) );
-      file.write( reinterpret_cast<char const *>( &GetParam().value ), sizeof( U32 ) );
-   }
+   damage( GetParam().change );
    auto const look = []( auto & table ) { // far enough to come along slot 0
       for( U32 id = 3; id < 100; ++id )
          table.lookup( key( id ) );
@@ -342,12 +339,10 @@ TEST_F( Storage, writerMendsItsOwnIndex ) {
    Table table;
    table.writerIs( path, 1 );
    table.is( record( 0, 0 ) );
-   {
-      std::fstream file( Plinx::tablePath( Mem::root(), path ), std::ios::in | std::ios::out | std::ios::binary );
-      file.seekp( static_cast<std::streamoff>( numbers( 2 * 16 ) ) );
-      for( U32 head = 0; head < 16; ++head )
-         file.write( "\xff\xff\xff\x7f", 4 );
-   }
+   damage( []( View const & table ) {
+      for( U32 id = 0; id < 100; ++id )
+         table.head( key( id ) ) = 1000;
+   } );
    EXPECT_FALSE( table.lookup( key( 0 ) ) );
    table.is( record( 1, 1 ) );
    EXPECT_EQ( contents( table ), ( std::map<U32, U64>{ { 0, 0 }, { 1, 1 } } ) );

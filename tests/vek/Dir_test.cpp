@@ -16,7 +16,8 @@ struct Other : Vek::Entity {
 };
 
 struct Follower : Vek::Entity {
-   explicit Follower( Ptr<Vek::Dir> const & dir ) : dir( dir, this, { { Vek::Dir::entityAttr, &Follower::entity } } ) {}
+   explicit Follower( Ptr<Vek::Dir> const & dir )
+      : dir( dir, this, { { Vek::Dir::entityAttr, &Follower::entity } } ) {}
 
    void entity( Vek::String const & name ) { heard += name + ( dir->entityHas( name ) ? "+ " : "- " ); }
 

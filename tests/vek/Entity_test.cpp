@@ -37,20 +37,13 @@ struct Subject : Vek::Entity {
 struct Listener : Vek::Entity {
    explicit Listener( Ptr<Subject> const & subject )
       : subject( subject, this,
-           { { Subject::valueAttr, &Listener::any },
-              { Subject::rateAttr, &Listener::any },
-              { Subject::partAttr, &Listener::any },
-              { Subject::countAttr, &Listener::any },
-              { Subject::countAttr, &Listener::number },
-              { Subject::memberAttr, &Listener::any },
-              { Subject::memberAttr, &Listener::number },
-              { Subject::hashedAttr, &Listener::number },
-              { Subject::filedAttr, &Listener::text },
-              { Subject::madeAttr, &Listener::text },
-              { Subject::oneAttr, &Listener::any },
-              { Subject::numberAttr, &Listener::any },
-              { Subject::numberAttr, &Listener::number },
-              { Subject::jobAttr, &Listener::number } } ) {}
+         { { Subject::valueAttr, &Listener::any }, { Subject::rateAttr, &Listener::any },
+            { Subject::partAttr, &Listener::any }, { Subject::countAttr, &Listener::any },
+            { Subject::countAttr, &Listener::number }, { Subject::memberAttr, &Listener::any },
+            { Subject::memberAttr, &Listener::number }, { Subject::hashedAttr, &Listener::number },
+            { Subject::filedAttr, &Listener::text }, { Subject::madeAttr, &Listener::text },
+            { Subject::oneAttr, &Listener::any }, { Subject::numberAttr, &Listener::any },
+            { Subject::numberAttr, &Listener::number }, { Subject::jobAttr, &Listener::number } } ) {}
 
    void any() { heard += "*"; }
 
@@ -135,7 +128,8 @@ TEST( Entity, makesItsMembersOnce ) {
 // A watcher that runs a function of the test on every change.
 struct Reactor : Vek::Entity {
    Reactor( Ptr<Subject> const & subject, std::function<void()> reaction )
-      : reaction( std::move( reaction ) ), subject( subject, this, { { Subject::valueAttr, &Reactor::react } } ) {}
+      : reaction( std::move( reaction ) ),
+        subject( subject, this, { { Subject::valueAttr, &Reactor::react } } ) {}
 
    void react() { reaction(); }
 
@@ -175,7 +169,8 @@ TEST( Entity, tellsInTheOrderOfWatching ) {
 
 struct Replayer : Vek::Entity {
    explicit Replayer( Ptr<Subject> const & subject )
-      : subject( subject, this, { { Subject::countAttr, &Replayer::count, true }, { Subject::valueAttr, &Replayer::value } } ) {}
+      : subject( subject, this,
+         { { Subject::countAttr, &Replayer::count, true }, { Subject::valueAttr, &Replayer::value } } ) {}
 
    void count() { heard += "count" + std::to_string( subject->counts() ) + " "; }
 
@@ -211,6 +206,42 @@ TEST( Entity, ownersOnTheirWayOutHearNothing ) {
    s->valueIs( 1 );
    EXPECT_EQ( heard, 1 );
    EXPECT_EQ( s->value(), 3u );
+}
+
+// Lets go of an entity as soon as it hears of it.
+struct Dropper : Vek::Entity {
+   explicit Dropper( Ptr<Subject> & subject ) : subject( subject ) { watch.notifierIs( subject ); }
+
+   void drop() {
+      subject = nullptr;
+      watch.notifierIs( nullptr );
+   }
+
+   Ptr<Subject> & subject;
+   Watch<Subject> watch{ this,
+      { { Subject::valueAttr, &Dropper::drop }, { Subject::memberAttr, &Dropper::drop },
+         { Subject::numberAttr, &Dropper::drop }, { Subject::madeAttr, &Dropper::drop },
+         { Subject::oneAttr, &Dropper::drop } } };
+};
+
+TEST( Entity, settersSurviveTheLossOfTheirEntity ) {
+   void ( *const changes[] )( Subject & ) = {
+      []( Subject & s ) { EXPECT_EQ( s.valueInc( 2 ), 2u ); },
+      []( Subject & s ) { s.memberDelAll(); },
+      []( Subject & s ) { s.numberDelAll(); },
+      []( Subject & s ) { EXPECT_EQ( s.madeIs( "a", 5 )->size, 5u ); },
+      []( Subject & s ) { EXPECT_EQ( s.oneIs( "a", 5 )->size, 5u ); },
+   };
+   for( auto const change : changes ) {
+      auto subject = make<Subject>();
+      for( U32 const key : { 1, 2 } ) {
+         subject->memberIs( key, make<Part>( "" ) );
+         subject->numberIs( key );
+      }
+      auto const dropper = make<Dropper>( subject );
+      change( *subject );
+      EXPECT_EQ( subject, nullptr );
+   }
 }
 
 TEST( Entity, walksGoOnAfterAnyChange ) {
@@ -286,7 +317,8 @@ class Storm {
 
       Storm & storm;
       U32 number = 0; // of the present watch: a new one each time it begins
-      Watch<Subject> input{ this, { { Subject::valueAttr, &Machine::hear }, { Subject::countAttr, &Machine::hear } } };
+      Watch<Subject> input{ this,
+         { { Subject::valueAttr, &Machine::hear }, { Subject::countAttr, &Machine::hear } } };
    };
 
    struct Change {
@@ -324,10 +356,17 @@ class Storm {
       Change change( *this, subject );
       U32 const key = pick( 8 );
       switch( pick( 4 ) ) {
-      case 0: subject.countIs( key, ++lastValue_ ); break;
-      case 1: subject.countHas( key ) ? void( subject.countDel( key ) ) : change.due.clear(); break;
-      case 2: subject.counts() ? subject.countDelAll() : change.due.clear(); break;
-      default: subject.valueInc( 1 );
+      case 0:
+         subject.countIs( key, ++lastValue_ );
+         break;
+      case 1:
+         subject.countHas( key ) ? void( subject.countDel( key ) ) : change.due.clear();
+         break;
+      case 2:
+         subject.counts() ? subject.countDelAll() : change.due.clear();
+         break;
+      default:
+         subject.valueInc( 1 );
       }
       while( change.next != change.due.size() )
          EXPECT_FALSE( watches_.contains( change.due[ change.next++ ] ) ) << "not told";
@@ -339,10 +378,16 @@ class Storm {
          auto & subject = subjects_[ pick( subjects_.size() ) ];
          auto & machine = machines_[ pick( machines_.size() ) ];
          switch( pick( 16 ) ) {
-         case 0: subject = make<Subject>(); break; // the old one lives on while it is watched or telling
-         case 1: machineIs( machine, nullptr ); break;
+         case 0:
+            subject = make<Subject>();
+            break; // the old one lives on while it is watched or telling
+         case 1:
+            machineIs( machine, nullptr );
+            break;
          case 2:
-         case 3: machineIs( machine, make<Machine>( *this, subject ) ); break;
+         case 3:
+            machineIs( machine, make<Machine>( *this, subject ) );
+            break;
          case 4:
          case 5:
             if( machine )
@@ -354,7 +399,8 @@ class Storm {
                act();
             }
             break;
-         case 7: throw Thrown();
+         case 7:
+            throw Thrown();
          default:
             try {
                change( *subject );

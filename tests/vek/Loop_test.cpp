@@ -23,14 +23,17 @@ struct Alarm : Vek::Entity {
 
 class Loop : public testing::Test {
  protected:
-   Loop() { System::timeIs( System::currentTime() + 1000 ); } // one clock serves all tests of a process
+   static Seconds now() { // from here on driven by hand
+      System::timeIs( System::currentTime() );
+      return System::currentTime();
+   }
 
    auto rings( char const * name ) {
       return [ this, name ] { heard += name; };
    }
 
    Vek::String heard;
-   Seconds const start = System::currentTime();
+   Seconds const start = now();
 };
 
 TEST_F( Loop, firesOnceForEachSettingByTimeAndAge ) {
@@ -60,7 +63,7 @@ TEST_F( Loop, firesOnceForEachSettingByTimeAndAge ) {
 TEST_F( Loop, reactionsMayDoAnythingToTimers ) {
    Vek::Ptr<Alarm> b;
    U32 passes = 0;
-   auto const a = Vek::make<Alarm>( [ & ] {
+   Vek::Ptr<Alarm> const a = Vek::make<Alarm>( [ & ] {
       b = nullptr; // due in this very pass
       if( ++passes < 4 )
          a->timer.timeMinIs( System::currentTime() + 0.5 );

@@ -95,6 +95,7 @@ TEST_F( SchanAccessTest, AWriteTakesTheImageAsItWasAndAReadFillsIt ) {
    EXPECT_EQ( image->cntmaxsize(), 10240 );
    EXPECT_EQ( *otherPort->asicUtilsObj()->data(), 0 );
 
+   chip->terminateOnHardwareRemovalIs( false );
    chip->goneIs( chip->accesses() );
    run( { read } );
    EXPECT_FALSE( read->success() );

@@ -27,14 +27,15 @@ class Agent : public AgentBase::CAgent {
    void doMountsComplete( Keldo::MountStatus status, Vek::Ptr<Keldo::EntityManager> const & entities ) override;
 
  private:
-   void doFlexCounterFeatureMounts( Vek::Ptr<Keldo::MountGroup> const & mounts );
-   void setSystemLimits( Keldo::EntityManager const & entities );
-   void mountTables();
-   void populateIntfCounterRegs();
-   void populateDescriptors();
-   void computeDmaSize();
+   static constexpr char const * cmdRingName = "CmdRing";
+   static constexpr U32 cmdRingSize = 6664;
+
+   void setSystemLimits( Vek::Ptr<Hardware::Kora::FruConfig const> const & fruConfig );
+   void setUpWriters();
+   void mountTables( Vek::Ptr<Keldo::EntityManager> const & entities );
    void doCreateSms();
    void startFastTrace();
+   void createLiteRingManager();
    void createCommandRings();
 };
 

@@ -1,4 +1,4 @@
-#include "agent/Agent.h"
+#include "agent/CounterAgent.h"
 
 #include "agent/AgentTrace.h"
 #include "agent/FeatureMounts.h"
@@ -17,8 +17,8 @@ void Agent::doInit() {
    VEK_TRACE( agentTrace, 0, "Creating agent ", agentKeldoName() );
    auto const mounts = entityManager()->getMountGroup( this );
    auto const at = [ this ]( Vek::String const & path ) { return path.starts_with( '/' ) ? cellPath() + path : path; };
-#define MOUNT( attribute, Type, mode, path ) mounts->doMount( Mount{ at( path ), type<Type>(), mode } );
-#define VIEW( Type, mode, path ) mounts->doMount( Mount{ at( path ), type<Type>(), mode } );
+#define MOUNT( attribute, Type, mode, path ) mounts->doMount( Mount{ at( path ), type<std::remove_const_t<Type>>(), mode } );
+#define VIEW( Type, mode, path ) mounts->doMount( Mount{ at( path ), type<std::remove_const_t<Type>>(), mode } );
 #include "agent/AgentTable.h"
    doFeatureMounts( mounts );
 
@@ -52,9 +52,6 @@ void Agent::doMountsComplete( Keldo::MountStatus status, Vek::Ptr<Keldo::EntityM
    setSystemLimits( entities->getEntity<Hardware::Kora::FruConfig const>( "hardware/kora/system/config/fru" ) );
    setUpWriters();
    mountTables( entities );
-   populateIntfCounterRegs();
-   populateDescriptors();
-   computeDmaSize();
    coprocessorStatusIs( "" );
    coprocessorStatusAdapterSmIs( coprocessorStatusAttrLog(), coprocessorStatus() );
    doCreateSms();

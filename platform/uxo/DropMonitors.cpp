@@ -1,0 +1,33 @@
+#include "uxo/DropMonitors.h"
+
+namespace Uxo::Counters {
+
+namespace {
+constexpr Vek::Seconds aclDropPeriod = 5;
+}
+
+void InternalDrop::InternalDropSm::updateCounterWithName( Vek::String const & name, U32 fapId, U64 total ) {
+   InternalDropKey const key{ name, fapId };
+   InternalDropEntry entry = status_->internalDrop( key );
+   if( entry.drops.total == total && status_->internalDropHas( key ) )
+      return;
+   entry.key = key;
+   U64 const before = entry.drops.count;
+   if( entry.drops.add( total ) != before )
+      entry.lastChange = Vek::System::currentTimeUtc();
+   status_->internalDropIs( entry );
+}
+
+void FlowTrendMonitor::FlowTrendMonitorSm::updateQueueWithName(
+   Vek::String const & name, U32 index, ChipType chipType, FlowTrendEntry const & packets ) {
+   status_->flowTrendIs( { name, index, chipType, packets } );
+}
+
+void IntfAclDropCountersSm::handleTimer() {
+   timer_.timeMinIs( Vek::System::currentTime() + aclDropPeriod );
+   Plinx::Interface::DropCounter const counter{ intfId_, drops_.add( helper_->getIntfAclDropCounters( intfId_ ) ) };
+   if( counter != counters_->counter( intfId_ ) )
+      counters_->counterIs( counter );
+}
+
+} // namespace Uxo::Counters
