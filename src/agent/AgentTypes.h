@@ -14,6 +14,7 @@
 #include "flexcounters/ClearConfig.h"
 #include "flexcounters/FeatureConfig.h"
 #include "interface/EthCounters.h"
+#include "interface/EthIntfCounterMountHelper.h"
 #include "interface/Interfaces.h"
 #include "interface/QueueCounter.h"
 #include "interrupts/Interrupts.h"
