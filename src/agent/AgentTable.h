@@ -118,6 +118,7 @@ SHARED( fapInfoDir,                  Uxo::Counters::FapInfoDir )
 SHARED( validCop,                    SchanAccel::ValidCop )
 SHARED( flexCounterCommonSmInfo,     FlexCounterCommonSmInfo )
 
+MADE( intfCounterRegDir,             Hardware::Kora::IntfCounterRegDir )
 MADE( clearCountersRequest,          ClearCountersRequest )
 MADE( groupSizeInfo,                 GroupSizeInfo )
 MADE( shadowConfig,                  Hardware::Kora::SchanAccelShadow::ShadowConfig )
@@ -138,6 +139,7 @@ MADE( cmdRingSm,                     SchanAccel::CmdRingSm )
 MADE( liteRingManagerSm,             SchanAccel::SchanLiteRingManagerSm )
 MADE( flushEntityLogSm,              ::Agent::FlushEntityLogSm )
 MADE( clearCountersSm,               ClearCountersSm )
+MADE( counterPopulateHelper,         CounterPopulateHelper )
 MADE( schanAccelShadowSm,            Hardware::Kora::SchanAccelShadow::SchanAccelShadowSm )
 // clang-format on
 

@@ -4,6 +4,7 @@
 #include "agent/Agent.h"
 #include "agent/ClearCountersSm.h"
 #include "agent/ValidFapSm.h"
+#include "debug/CounterPopulate.h"
 #include "engine/FlexCounterCommonSmInfo.h"
 #include "features/Bridging.h"
 #include "features/CounterTables.h"

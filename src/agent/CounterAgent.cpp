@@ -52,6 +52,9 @@ void Agent::doMountsComplete( Keldo::MountStatus status, Vek::Ptr<Keldo::EntityM
    setSystemLimits( entities->getEntity<Hardware::Kora::FruConfig const>( "hardware/kora/system/config/fru" ) );
    setUpWriters();
    mountTables( entities );
+   populateIntfCounterRegs();
+   populateDescriptors();
+   computeDmaSize();
    coprocessorStatusIs( "" );
    coprocessorStatusAdapterSmIs( coprocessorStatusAttrLog(), coprocessorStatus() );
    doCreateSms();

@@ -33,6 +33,9 @@ class Agent : public AgentBase::CAgent {
    void setSystemLimits( Vek::Ptr<Hardware::Kora::FruConfig const> const & fruConfig );
    void setUpWriters();
    void mountTables( Vek::Ptr<Keldo::EntityManager> const & entities );
+   void populateIntfCounterRegs();
+   void populateDescriptors();
+   void computeDmaSize();
    void doCreateSms();
    void startFastTrace();
    void createLiteRingManager();
