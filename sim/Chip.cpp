@@ -1,5 +1,6 @@
 #include "sim/Chip.h"
 
+#include "koracounters/CrpsProgram.h"
 #include "vek/Trace.h"
 
 #include <algorithm>
@@ -54,8 +55,15 @@ void Chip::goneIs( U64 firstAccess, U64 count, Absence absence ) {
 }
 
 bool Chip::access() {
+   if( accessHandler )
+      accessHandler();
    bool const there = !gone();
    ++accesses_;
+   return there;
+}
+
+bool Chip::pciAccess() {
+   bool const there = access();
    if( !there && terminateOnHardwareRemoval() )
       VEK_FATAL( "the chip has vanished, and terminateOnHardwareRemoval is set" );
    return there;
@@ -77,7 +85,7 @@ CounterFifo * Chip::fifoAt( U32 address, U32 & offset ) {
 }
 
 void Chip::read32( U32 address, U32 * value ) {
-   if( !access() ) {
+   if( !pciAccess() ) {
       *value = absence_ == busError ? *vanished_ : ~0u;
       return;
    }
@@ -91,7 +99,7 @@ void Chip::read32( U32 address, U32 * value ) {
 }
 
 void Chip::write32( U32 address, U32 value ) {
-   if( !access() ) {
+   if( !pciAccess() ) {
       if( absence_ == busError )
          *vanished_ = value;
       return;
@@ -111,6 +119,30 @@ void Chip::count( CountedAt const & at, U64 bytes, U64 packets ) {
    counters_.count( at, bytes, packets );
    if( early_ && random_() % 64 == 0 )
       flush();
+}
+
+bool Chip::count( FlexCounters::FeatureId feature, U32 core, U32 address, U64 bytes, U64 packets ) {
+   using Tables = KoraCounters::CrpsTables;
+   auto const entry = [ & ]( AsicUtils::ChipAsicBase const & table, U32 index ) {
+      std::vector<U32> const & words = cell( place( table, core, index ) ).words;
+      return words.empty() ? 0 : words[ 0 ];
+   };
+   if( gone() || !entry( Tables::Counting(), 0 ) )
+      return false;
+   auto const & geometry = *Kora::CrpsCounters::crpsCountersFactory( revision_.majorRev );
+   bool counted = false;
+   for( U32 crps = 0; crps != geometry.numCrps(); ++crps ) {
+      U32 const engine = entry( Tables::Engines(), crps );
+      U32 const offset = address - Tables::firstAddressOf( engine );
+      if( !engine || offset >= geometry.crpsEntries() || !entry( Tables::Enabled(), crps ) )
+         continue;
+      auto const source = Tables::sourceOf( engine );
+      if( !entry( Tables::Features(), Tables::featureEntry( source, feature ) ) )
+         continue;
+      count( { source, { core, crps }, offset }, bytes, packets );
+      counted = true;
+   }
+   return counted;
 }
 
 void Chip::flush() {

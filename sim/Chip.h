@@ -40,8 +40,13 @@ class Chip : public Fru::PciHamImpl, public SchanAccel::CopPort {
    void hardwarePresentIs( bool present ) { hardwarePresent_ = present; }
    void reset(); // as powered on; what has been sent stays on record
 
+   std::function<void()> accessHandler; // runs before each access
+
    // Counting. A maximum takes the value in `bytes`.
    void count( CountedAt const & at, U64 bytes, U64 packets = 1 );
+   // The same for packets on their way through a core: the engines that count them are those that software has
+   // programmed and enabled for the feature. False: there are none.
+   bool count( FlexCounters::FeatureId feature, U32 core, U32 address, U64 bytes, U64 packets );
    void flush(); // the engines' regular round: all that the rings have room for is written
    CounterProcessor & counters() { return counters_; }
    CounterFifo & fifo( U32 channel ) { return fifos_.at( channel ); }
@@ -76,8 +81,8 @@ class Chip : public Fru::PciHamImpl, public SchanAccel::CopPort {
    };
 
    bool access();
+   bool pciAccess();
    CounterFifo * fifoAt( U32 address, U32 & offset );
-   void flush( CounterFifo & channel, U32 fifo );
    bool isClearedByReading( Place const & place, Cell const & cell ) const;
    Cell const & cell( Place const & place ) const;
 

@@ -33,7 +33,10 @@ class Memory {
       flock( file_, LOCK_EX );
    }
 
-   ~Memory() { close( file_ ); }
+   ~Memory() {
+      flock( file_, LOCK_UN ); // a mapping of the file would keep it beyond the closing
+      close( file_ );
+   }
 
    Memory( Memory const & ) = delete;
 

@@ -2,7 +2,9 @@
 // The machines that publish what VLANs and interfaces count. All work alike:
 //  - Each object of the kind is asked for through the feature's helper every 5 s, and when the feature says so.
 //  - Two tables hold the counts now and those at the last clear; readers show the difference. Counts that start over
-//    lower the snapshot too, so that no difference is negative. An object that goes leaves both tables.
+//    lower the snapshot too. An object that goes leaves both tables.
+//  - Another process reads the snapshot, the counts, and the snapshot again, until that is the same as before. A
+//    count below its snapshot has just started over: the difference is 0.
 //  - A request to clear polls first. Requests from before the machine's time are not served again.
 //  - A helper that throws loses the poll of that object, with a trace.
 //  - The tables keep their contents when the machine goes.
@@ -39,6 +41,7 @@ class CounterPoller : public Vek::Entity {
       }
       try {
          if( !counted_.contains( id ) ) {
+            end( id ); // for an earlier agent
             if( !begin( id ) )
                return;
             counted_.insert( id );

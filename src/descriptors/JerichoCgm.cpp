@@ -1,9 +1,141 @@
 #include "descriptors/BlockGroups.h"
+#include "descriptors/JerichoCongestion.h"
 
 namespace KoraCounters::RegisterLines {
 
-namespace {} // namespace
+namespace {
 
-constexpr std::span<Block const> jerichoCgm;
+constexpr auto jericho = congestion( {
+   .unicastDrop = "CgmUnicastDataBufferDropQueuePortCnt",
+   .replicationDrop = "CgmMulticastReplicationDropQueuePortCnt",
+   .buffersDrop = "McastDataBuffersDropCtr",
+   .elements = "Sp0Tc0 Sp0Tc1 Sp0Tc2 Sp0Tc3 Sp0Tc4 Sp0Tc5 Sp0Tc6 Sp0Tc7 "
+               "Sp1Tc0 Sp1Tc1 Sp2Tc2 Sp3Tc3 Sp4Tc4 Sp5Tc5 Sp6Tc6 Sp7Tc7",
+   .maxDescriptors = "CgmMulticast#MaxPacketDescriptors",
+   .maxBuffers = "CgmMulticast#MaxDataBuffers",
+   .descriptors = "CgmMulticast#PacketDescriptor",
+   .buffers = "CgmMulticast#DataBuffer",
+} );
+
+constexpr Reg qumranAx[] = {
+   { "VOQ_WORDS_GRNTD_OC", { { QAX, 0x413 } }, 28, level },
+   { "VOQ_WORDS_SHRD_OC", { { QAX, 0x414 } }, 28, level },
+   { "VOQ_WORDS_SHRD_FR", { { QAX, 0x415 } }, 28, level },
+   { "VOQ_WORDS_GRNTD_MAX_OC", { { QAX, 0x416 } }, 28, peak },
+   { "VOQ_WORDS_SHRD_MAX_OC", { { QAX, 0x417 } }, 28, peak },
+   { "VOQ_SRAM_WORDS_GRNTD_OC", { { QAX, 0x418 } }, 18, level },
+   { "VOQ_SRAM_WORDS_SHRD_OC", { { QAX, 0x419 } }, 18, level },
+   { "VOQ_SRAM_WORDS_SHRD_FR", { { QAX, 0x41a } }, 18, level },
+   { "VOQ_SRAM_WORDS_GRNTD_MAX_OC", { { QAX, 0x41b } }, 18, peak },
+   { "VOQ_SRAM_WORDS_SHRD_MAX_OC", { { QAX, 0x41c } }, 18, peak },
+   { "VOQ_SRAM_PDS_GRNTD_OC", { { QAX, 0x41d } }, 15, level },
+   { "VOQ_SRAM_PDS_SHRD_OC", { { QAX, 0x41e } }, 15, level },
+   { "VOQ_SRAM_PDS_SHRD_FR", { { QAX, 0x41f } }, 15, level },
+   { "VOQ_SRAM_PDS_GRNTD_MAX_OC", { { QAX, 0x420 } }, 15, peak },
+   { "VOQ_SRAM_PDS_SHRD_MAX_OC", { { QAX, 0x421 } }, 15, peak },
+   { "SRAM_BUFFERS_FREE_STATUS", { { QAX, 0x44f } }, 15, level },
+   { "SRAM_BUFFERS_FREE_MIN_STATUS", { { QAX, 0x450 } }, 15, low },
+   { "SRAM_PDBS_FREE_STATUS", { { QAX, 0x451 } }, 15, level },
+   { "SRAM_PDBS_FREE_MIN_STATUS", { { QAX, 0x452 } }, 15, low },
+   { "DRAM_BDBS_FREE_STATUS", { { QAX, 0x453 } }, 18, level },
+   { "DRAM_BDBS_FREE_MIN_STATUS", { { QAX, 0x454 } }, 18, low },
+   { "VOQ_SRAM_ENQ_PKT_CTR", "CgmVoqSramEnqPktCtr", { { QAX, 0x45d } }, 32, count },
+   { "VOQ_SRAM_ENQ_BYTE_CTR", "CgmVoqSramEnqByteCtr", { { QAX, 0x45e } }, 37, count },
+   { "VOQ_SRAM_ENQ_RJCT_PKT_CTR", "CgmVoqSramEnqRjctPktCtr", { { QAX, 0x460 } }, 32, count },
+   { "VOQ_SRAM_ENQ_RJCT_BYTE_CTR", { { QAX, 0x461 } }, 37, count },
+   { "VOQ_SRAM_LCD_PKT_CTR", { { QAX, 0x463 } }, 32, count },
+   { "VOQ_SRAM_LCD_BYTE_CTR", { { QAX, 0x464 } }, 37, count },
+   { "VOQ_SRAM_DEQ_PKT_CTR", "CgmVoqSramDeqPktCtr", { { QAX, 0x466 } }, 32, count },
+   { "VOQ_SRAM_DEQ_BYTE_CTR", "CgmVoqSramDeqByteCtr", { { QAX, 0x467 } }, 37, count },
+   { "VOQ_SRAM_DEQ_TO_FABRIC_PKT_CTR", { { QAX, 0x469 } }, 32, count },
+   { "VOQ_SRAM_DEQ_TO_FABRIC_BYTE_CTR", { { QAX, 0x46a } }, 37, count },
+   { "VOQ_SRAM_DEQ_TO_DRAM_PKT_CTR", { { QAX, 0x46c } }, 32, count },
+   { "VOQ_SRAM_DEQ_TO_DRAM_BYTE_CTR", { { QAX, 0x46d } }, 37, count },
+   { "VOQ_SRAM_DEL_PKT_CTR", "CgmVoqSramDelPktCtr", { { QAX, 0x46f } }, 32, count },
+   { "VOQ_SRAM_DEL_BYTE_CTR", "CgmVoqSramDelByteCtr", { { QAX, 0x470 } }, 37, count },
+   { "VOQ_DRAM_DEQ_PKT_CTR", "CgmVoqDramDeqPktCtr", { { QAX, 0x472 } }, 32, count },
+   { "VOQ_DRAM_DEQ_BYTE_CTR", "CgmVoqDramDeqByteCtr", { { QAX, 0x473 } }, 37, count },
+   { "VOQ_DRAM_DEL_PKT_CTR", "CgmVoqDramDelPktCtr", { { QAX, 0x475 } }, 32, count },
+   { "VOQ_DRAM_DEL_BYTE_CTR", "CgmVoqDramDelByteCtr", { { QAX, 0x476 } }, 37, count },
+   { "VOQ_DRAM_ENQ_BUNDLE_CTR", "CgmVoqDramEnqBundleCtr", { { QAX, 0x478 } }, 32, count },
+   { "VOQ_DRAM_ENQ_BUNDLE_BYTE_CTR", { { QAX, 0x479 } }, 37, count },
+   { "VOQ_DRAM_DEQ_BUNDLE_CTR", { { QAX, 0x47b } }, 32, count },
+   { "VOQ_DRAM_DEQ_BUNDLE_BYTE_CTR", { { QAX, 0x47c } }, 37, count },
+   { "VOQ_DRAM_DEL_BUNDLE_CTR", { { QAX, 0x47e } }, 32, count },
+   { "VOQ_DRAM_DEL_BUNDLE_BYTE_CTR", { { QAX, 0x47f } }, 37, count },
+   { "VSQ_SRAM_ENQ_PKT_CTR", { { QAX, 0x481 } }, 32, count },
+   { "VSQ_SRAM_ENQ_BYTE_CTR", { { QAX, 0x482 } }, 37, count },
+   { "VSQ_SRAM_ENQ_RJCT_PKT_CTR", { { QAX, 0x484 } }, 32, count },
+   { "VSQ_SRAM_ENQ_RJCT_BYTE_CTR", { { QAX, 0x485 } }, 37, count },
+   { "VSQ_SRAM_DEQ_PKT_CTR", { { QAX, 0x487 } }, 32, count },
+   { "VSQ_SRAM_DEQ_BYTE_CTR", { { QAX, 0x488 } }, 37, count },
+   { "VSQ_SRAM_DEQ_TO_FABRIC_PKT_CTR", { { QAX, 0x48a } }, 32, count },
+   { "VSQ_SRAM_DEQ_TO_FABRIC_BYTE_CTR", { { QAX, 0x48b } }, 37, count },
+   { "VSQ_SRAM_DEQ_TO_DRAM_PKT_CTR", { { QAX, 0x48d } }, 32, count },
+   { "VSQ_SRAM_DEQ_TO_DRAM_BYTE_CTR", { { QAX, 0x48e } }, 37, count },
+   { "VSQ_SRAM_DEL_PKT_CTR", { { QAX, 0x490 } }, 32, count },
+   { "VSQ_SRAM_DEL_BYTE_CTR", { { QAX, 0x491 } }, 37, count },
+   { "VSQ_DRAM_DEQ_PKT_CTR", { { QAX, 0x493 } }, 32, count },
+   { "VSQ_DRAM_DEQ_BYTE_CTR", { { QAX, 0x494 } }, 37, count },
+   { "VSQ_DRAM_DEL_PKT_CTR", { { QAX, 0x496 } }, 32, count },
+   { "VSQ_DRAM_DEL_BYTE_CTR", { { QAX, 0x497 } }, 37, count },
+   { "DRAM_BDBS_RJCT_PKT_CTR", { { QAX, 0x499 } }, 16, count },
+   { "SRAM_BUFFERS_RJCT_PKT_CTR", { { QAX, 0x49a } }, 16, count },
+   { "SRAM_PDBS_RJCT_PKT_CTR", { { QAX, 0x49b } }, 16, count },
+   { "DP_LEVEL_RJCT_PKT_CTR", { { QAX, 0x49c } }, 16, count },
+   { "QNUM_RES_ERR_PKT_CTR", { { QAX, 0x49d } }, 16, count },
+   { "QNUM_NOT_VALID_PKT_CTR", { { QAX, 0x49e } }, 16, count },
+   { "MC_REP_ERR_PKT_CTR", { { QAX, 0x49f } }, 16, count },
+   { "TAR_FIFO_RJCT_PKT_CTR", { { QAX, 0x4a1 } }, 16, count },
+   { "PKT_SIZE_ERR_PKT_CTR", { { QAX, 0x4a2 } }, 16, count },
+   { "SRAM_RSRC_ERR_PKT_CTR", { { QAX, 0x4a3 } }, 16, count },
+   { "EXTERNAL_ERR_PKT_CTR", { { QAX, 0x4a4 } }, 16, count },
+   { "ST_ING_BILL_ENQ_RPRT_DROP_CTR", { { QAX, 0x4bd } }, 32, count },
+   { "ST_ING_BILL_DEQ_RPRT_DROP_CTR", { { QAX, 0x4be } }, 32, count },
+   { "ST_EGR_BILL_DEQ_RPRT_DROP_CTR", { { QAX, 0x4bf } }, 32, count },
+   { "ST_QSIZE_ENQ_RPRT_DROP_CTR", { { QAX, 0x4c0 } }, 32, count },
+   { "ST_QSIZE_DEQ_RPRT_DROP_CTR", { { QAX, 0x4c1 } }, 32, count },
+   { "ST_QSIZE_SCRB_RPRT_DROP_CTR", { { QAX, 0x4c2 } }, 32, count },
+   { "VOQ_SRAM_ENQ_RPRT_CTR", { { QAX, 0x4c3 } }, 32, count },
+   { "VOQ_SRAM_ENQ_RPRT_BYTE_CTR", { { QAX, 0x4c4 } }, 37, count },
+   { "VOQ_SRAM_DEQ_RPRT_CTR", { { QAX, 0x4c6 } }, 32, count },
+   { "VOQ_SRAM_DEQ_RPRT_BYTE_CTR", { { QAX, 0x4c7 } }, 37, count },
+   { "VOQ_DRAM_ENQ_RPRT_CTR", { { QAX, 0x4c9 } }, 32, count },
+   { "VOQ_DRAM_ENQ_RPRT_BYTE_CTR", { { QAX, 0x4ca } }, 37, count },
+   { "VOQ_DRAM_DEQ_RPRT_CTR", { { QAX, 0x4cc } }, 32, count },
+   { "VOQ_DRAM_DEQ_RPRT_BYTE_CTR", { { QAX, 0x4cd } }, 37, count },
+   { "SRAM_BUFF_RLS_RPRT_CTR", { { QAX, 0x4cf } }, 32, count },
+   { "REAS_RPRT_CTR", { { QAX, 0x4d0 } }, 32, count },
+   { "IRPP_CTR_PTR_A_PKT_CTR", { { QAX, 0x4d7 } }, 32, count },
+   { "IRPP_CTR_PTR_A_PKT_FILTERED_CTR", { { QAX, 0x4d8 } }, 32, count },
+   { "IRPP_CTR_PTR_B_PKT_CTR", { { QAX, 0x4d9 } }, 32, count },
+   { "IRPP_CTR_PTR_B_PKT_FILTERED_CTR", "IrpCtrPtrBPktFilteredCtr", { { QAX, 0x4da } }, 32, count },
+   { "TM_CTR_PTR_A_PKT_CTR", { { QAX, 0x4db } }, 32, count },
+   { "TM_CTR_PTR_A_PKT_FILTERED_CTR", { { QAX, 0x4dc } }, 32, count },
+   { "TM_CTR_PTR_B_PKT_CTR", { { QAX, 0x4dd } }, 32, count },
+   { "TM_CTR_PTR_B_PKT_FILTERED_CTR", { { QAX, 0x4de } }, 32, count },
+   { "DRAM_QM_RPRT_RX_FIFO_STATUS", { { QAX, 0x4df } }, 7, peak },
+};
+
+// These go by their bare names.
+constexpr Reg qumranAxFifos[] = {
+   { "MC_FIFO_FULL_PKT_CTR", { { QAX, 0x4a0 } }, 16, count, { .display = "Cgm Mc Fifo Full Pkt Ctr" } },
+   { "UC_SNOOP_PKT_DROP_CTR", { { QAX, 0x4d1 } }, 16, count, { .display = "Cgm Uc Snoop Pkt Drop Ctr" } },
+   { "UC_MIRROR_PKT_DROP_CTR", { { QAX, 0x4d2 } }, 16, count, { .display = "Cgm Uc Mirror Pkt Drop Ctr" } },
+   { "MCH_SNOOP_PKT_DROP_CTR", { { QAX, 0x4d3 } }, 16, count, { .display = "Cgm Mch Snoop Pkt Drop Ctr" } },
+   { "MCH_MIRROR_PKT_DROP_CTR", { { QAX, 0x4d4 } }, 16, count, { .display = "Cgm Mch Mirror Pkt Drop Ctr" } },
+   { "MCL_SNOOP_PKT_DROP_CTR", { { QAX, 0x4d5 } }, 16, count, { .display = "Cgm Mcl Snoop Pkt Drop Ctr" } },
+   { "MCL_MIRROR_PKT_DROP_CTR", { { QAX, 0x4d6 } }, 16, count, { .display = "Cgm Mcl Mirror Pkt Drop Ctr" } },
+};
+
+constexpr Block blocks[] = {
+   { "cgm0-1", J | JP, jericho },
+   { "cgm0", QAX, qumranAx },
+   { "cgm0", QAX, qumranAxFifos, "" },
+};
+
+} // namespace
+
+constexpr std::span<Block const> jerichoCgm = blocks;
 
 } // namespace KoraCounters::RegisterLines

@@ -39,7 +39,7 @@
 // unstated( ... ) marks an address or a chip's name that is not known yet; a test counts them.
 //
 // What is derived           Arad                      Jericho                   Jericho2
-//  - counter's name         given whole               "Cdu0" + the given one    "Cdu0" + given or chip's name
+//  - counter's name         given whole               as Jericho2's             "Cdu0" + given or chip's name
 //  - display                chip's name in words,     counter's name in words   chip's name in words
 //                           no "Counter" at the end
 //  - field's name           everywhere the chip's in one word

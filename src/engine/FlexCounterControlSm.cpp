@@ -12,7 +12,8 @@ Vek::Trace trace( "FlexCounterControlSm" );
 
 FlexCounterControlSm::FlexCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
    Vek::Ptr<FlexCounterCommonSmInfo> const & common )
-   : counterEngineStatus_( status ), commonSmInfo_( common ),
+   : counterEngineStatus_( status ),
+     commonSmInfo_( common ),
      enabledFeatures_( Vek::make<FeatureIdList>(), this,
         { { FeatureIdList::featureIdAttr, &FlexCounterControlSm::doEnableOrDisableFeature } } ) {}
 
@@ -24,7 +25,10 @@ void FlexCounterControlSm::handleInitialized() {
 
 void FlexCounterControlSm::doEnableOrDisableFeature( FeatureId feature ) {
    VEK_TRACE( trace, 1, "doEnableOrDisableFeature featureId: ", feature );
-   bool const wanted = enabledFeatures_->featureIds();
+   counterMemoryInitializedIs( anyEnabled() );
+}
+
+void FlexCounterControlSm::counterMemoryInitializedIs( bool wanted ) {
    if( wanted == counterMemoryInitialized_ )
       return;
    if( wanted )

@@ -3,11 +3,21 @@
 // updateCounters() with one summed counter at a time, for every feature under which the machine stands in the
 // FlexCounterSmDir. Counter memory exists while any of the machine's features has counter engines.
 //
-// A feature machine, in its constructor: passes both inputs to the base, adds its feature ids to allowedFeatures(),
-// makes its helpers, and calls handleInitialized() last, since a feature that already counts is enabled in there.
+// What a new feature needs; flex/VlanCounterControlSm shows all of it:
+//  - The constructor adds the feature ids to allowedFeatures(), makes what updateCounters() adds to, and calls
+//    handleInitialized() last, since a feature that already counts is enabled in there.
+//  - updateCounters() finds the object that is counted at the address, and adds. The address comes from a chip: one
+//    that stands for nothing costs a trace line, never an exception, which would end the poll for all features.
+//  - setupCounterMemory() mounts the shared tables and makes who publishes in them; cleanupCounterMemory() drops the
+//    publisher, empties the tables and unmounts them. When the agent ends, readers keep the last counts.
+//  - Clears move the snapshots, never what has been counted. That only grows.
+//  - doEnableOrDisableFeature() is overridden by who tells others which counters there are, or needs its memory by
+//    another rule.
+//  - agent/CreateSms.cpp makes the machine and files it under each id that it counts.
 
 #include "engine/FlexCounterCommonSmInfo.h"
 #include "kora/CounterEngineUtils.h"
+#include "plinx/Mount.h"
 
 namespace KoraCounters {
 
@@ -37,7 +47,26 @@ class FlexCounterControlSm : public Vek::Entity {
 
    bool isEnabled( FeatureId feature ) const { return enabledFeatures_->featureIdHas( feature ); }
 
+   bool anyEnabled() const { return enabledFeatures_->featureIds(); }
+
    bool counterMemoryInitialized() const { return counterMemoryInitialized_; }
+
+   void counterMemoryInitializedIs( bool wanted ); // sets it up or cleans it up, unless that is done
+
+   // A shared table, of which `collection` tells writers the first capacity.
+   template<class Table>
+   Vek::Ptr<Table> mountTable( Vek::String const & path, VekPlinx::VekPlinxType type,
+      VekPlinx::CollectionInfo const & collection = { "", 0 } ) const {
+      VekPlinx::Mount tables( commonSmInfo_->entityManager() );
+      VekPlinx::MountInfo info( type );
+      info.collectionInfoIs( collection );
+      tables.doMount( path, Vek::type<Table>(), info );
+      return tables.getEntity<Table>( path );
+   }
+
+   void unmountTable( Vek::String const & path ) const {
+      VekPlinx::Mount( commonSmInfo_->entityManager() ).doUnmount( path );
+   }
 
    bool anySubIntfL3CounterFeatureEnabled() const;
 

@@ -235,6 +235,47 @@ TEST( DescriptorLists, HoldTheseRowsToTheLastColumn ) {
       List const & rows;
       Vek::String row;
    } const expected[] = {
+      { jerichoDebugDescriptorList,
+         "Cgm1McastDataBuffersDropCtr|0|cgm1|0x183|32|0x0|Jericho+JerichoPlus|Cgm Multicast Data Buffers Drop|"
+         "CGM_MULTICAST_DATA_BUFFERS_DROP_COUNTER|1|" },
+      { jerichoDebugDescriptorList,
+         "McFifoFullPktCtr|0|cgm0|0x4a0|16|0x0|QumranAx|Cgm Mc Fifo Full Pkt Ctr|CGM_MC_FIFO_FULL_PKT_CTR|0|" },
+      { jerichoDebugDescriptorList,
+         "Crps0CrpsPipeCounters2_10|0|crps0|0x24f|32|0x0|Jericho+JerichoPlus+QumranAx|Crps Pipe Counters2[10]|"
+         "CRPS_CRPS_PIPE_COUNTERS_2[10]|0||CrpsNPrfchCnt 0-15 CrpsPrfchCnt[10] 5 2|"
+         "CrpsNOvfCntrsCnt 16-31 CrpsOvfCntrsCnt10] 5 2" },
+      { jerichoDebugDescriptorList,
+         "Epni0EpePacketCnt|0|epni0|0x1d9|33|0x0|JerichoA0+JerichoA1|Epe Packet Cnt|EPNI_EPE_PACKET_COUNTER|0|" },
+      { jerichoDebugDescriptorList,
+         "Fda0FdaEgq1FabFifoWatermark|2|fda0|0x163|32|0x0|Jericho+JerichoPlus|Fda Egq1 Fab Fifo Watermark|"
+         "FDA_EGQ_FAB_FIFOS_WM[1]|0||EgqFab0FifoWm 0-9 Fda Egq1 Fab0 Fifo Watermark 5 2|"
+         "EgqFab1FifoWm 10-19 Fda Egq1 Fab1 Fifo Watermark 5 2|EgqFab2FifoWm 20-29 Fda Egq1 Fab2 Fifo Watermark 5 "
+         "2" },
+      { jerichoDebugDescriptorList,
+         "Ihp0IhpFlpFifoWatermark|2|ihp0|0x2fc|27|0x1ff|QumranAx|Ihp Flp Fifo Watermark|IHP_DBG_FLP_FIFO|0|" },
+      { jerichoDebugDescriptorList,
+         "Ihb0IsemaReachedMaxEntryLimitCnt|0|ihb0|0x313|8|0x0|Jericho+JerichoPlus|IsemA Reached Max Entry Limit Cnt|"
+         "IHB_ISEM_ERROR_REACHED_MAX_ENTRY_LIMIT_COUNTER|0|" },
+      { jerichoDebugDescriptorList,
+         "Iqm1DiscardedByteCnt|0|iqm1|0x175|32|0x0|Jericho+JerichoPlus|Discarded Byte Cnt|IQM_TOT_DSCRD_BYTE_COUNTER|"
+         "1||external" },
+      { jerichoDebugDescriptorList,
+         "Irr0McFifoDropFifo1|0|irr0|0x33d|352|0x0|Jericho+JerichoPlus|Mc Fifo Drop Fifo1|IRR_MC_FIFO_DROP_CNT[1]|1||"
+         "McFifoFullDrop 0-31 Mc Fifo1 Full Drop 5 2|McFifoSnoopDrop 32-63 Mc Fifo1 Snoop Drop 5 2|"
+         "McFifoMirrorDrop 64-95 Mc Fifo1 Mirror Drop 5 2" },
+      { jerichoDebugDescriptorList,
+         "Nbih0InterlakenRxFifoMaxOccupancyP0NonTdm|2|nbih0|0x517|14|0x1fff|QumranAx|"
+         "Interlaken Rx Fifo Max Occupancy P0 Non-Tdm|NBIH_HRF_RX_CONTROLLER_MAX_OCCUPANCY[0]|0|" },
+      { jerichoDebugDescriptorList,
+         "Nbil1ElkRxBurstCntP4|0|nbil1|0x800|32|0x0|QumranAx|Elk Rx Burst Cnt P4|NBIL_RX_ELK_BURSTS_CNT|0|" },
+      { jerichoDebugDescriptorList,
+         "Nbil1RxDroppedEops|0|nbil1|0x88d|32|0x0|QumranAx|Nbil1 Rx Dropped Eops|NBIL_RX_NUM_TOTAL_DROPPED_EOPS|1|" },
+      { jerichoDebugDescriptorList,
+         "Ppdb_B0LemMngmntRequestCnt|0|ppdb_b0|0x215|32|0x0|QumranAx|Lem Mngmnt Request Cnt|"
+         "PPDB_B_LARGE_EM_MNGMNT_REQ_REQUEST_COUNTER|0|" },
+      { jerichoDebugDescriptorList,
+         "FragmentationPacketInputCnt|0|ipsec0|0x154|32|0x0|QumranAx|IP security packets that entered fragment block|"
+         "IPSEC_FRAGMENTATION_PACKET_INPUT_CNT|0|" },
       { jericho2DebugDescriptorList,
          "Cdu0PrdPktDropCntPort0|0|cdu0|0x165|64|0x0|Jericho2+Jericho2c|Prd Pkt Drop Cnt Port[0]|"
          "CDU_PRD_PKT_DROP_CNT_PORT[0]|1|" },
@@ -282,6 +323,55 @@ TEST( DescriptorLists, HoldTheseRowsToTheLastColumn ) {
 // Other counters add these up. They find them by the register's name, or by its name, a dot and the field's chip name;
 // # stands for each core.
 TEST( DescriptorLists, HoldWhatOthersLookUp ) {
+   std::vector<Vek::String> const everyJericho{
+      "Irr0McFifoDropFifo#.McFifoFullDrop",
+      "Irr0McFifoDropFifo#.McFifoSnoopDrop",
+      "Irr0McFifoDropFifo#.McFifoMirrorDrop",
+      "Irr0UcFifoDropFifo#.UcFifoFullDrop",
+      "Irr0UcFifoDropFifo#.UcFifoSnoopDrop",
+      "Irr0UcFifoDropFifo#.UcFifoMirrorDrop",
+      "Iqm#DeqDeletePktCnt",
+      "Ipt0CrcErrCnt",
+      "Cgm#McastDataBuffersDropCtr",
+      "Idr0DiscardedPacketsCnt0",
+      "Egq#RqpPrpDebugCnt.PRP_PACKET_DISCARD_UC_CNT",
+      "Egq#RqpPrpDebugCnt.PRP_PACKET_DISCARD_MC_CNT",
+      "Egq#RqpPrpDebugCnt.PRP_PACKET_DISCARD_TDM_CNT",
+      "Egq#RqpPrpDebugCnt.PRP_SOP_DISCARD_UC_CNT",
+      "Egq#RqpPrpDebugCnt.PRP_SOP_DISCARD_MC_CNT",
+      "Egq#RqpPrpDebugCnt.PRP_SOP_DISCARD_TDM_CNT",
+      "Ppdb_b0LemCamEntriesCnt",
+      "Iqm#CniPktCnt",
+      "Iqm#EnqueueByteCnt",
+      "Iqm#DiscardedByteCnt",
+   };
+   std::vector<Vek::String> const qumranAx{
+      "McFifoFullPktCtr",
+      "MchSnoopPktDropCtr",
+      "MclSnoopPktDropCtr",
+      "MchMirrorPktDropCtr",
+      "MclMirrorPktDropCtr",
+      "Cgm0TarFifoRjctPktCtr",
+      "UcSnoopPktDropCtr",
+      "UcMirrorPktDropCtr",
+      "Cgm0CgmVoqSramDelPktCtr",
+      "Cgm0CgmVoqDramDelPktCtr",
+      "Ddp0PacketErrorCounters.DramPacketCrcFlippedErrorCnt",
+      "Ddp0PacketErrorCounters.DramPacketCrcErrorCnt",
+      "Ddp0PacketErrorCounters.DramPacketCpyDatCrcErrCnt",
+      "Ddp0PacketErrorCounters.DramPacketCpyDatEcc2bErrCnt",
+      "Ecgm0CgmMulticastDataBuffersDrop",
+      "Spb0ReassemblyErrors.REASSEMBLY_ERRORS",
+      "Egq0RqpPrpDebugCnt.PRP_PACKET_DISCARD_UC_CNT",
+      "Egq0RqpPrpDebugCnt.PRP_PACKET_DISCARD_MC_CNT",
+      "Egq0RqpPrpDebugCnt.PRP_PACKET_DISCARD_TDM_CNT",
+      "Egq0RqpPrpDebugCnt.PRP_SOP_DISCARD_UC_CNT",
+      "Egq0RqpPrpDebugCnt.PRP_SOP_DISCARD_MC_CNT",
+      "Egq0RqpPrpDebugCnt.PRP_SOP_DISCARD_TDM_CNT",
+      "Ppdb_b0LemCamEntriesCnt",
+      "Ddp0DdpMlmCounters.CGM_CNI_SET_CNT",
+      "IpsecInputCounter",
+   };
    std::vector<Vek::String> const everyJericho2{
       "Cgm#VoqSramEnqByteCtr",
       "Cgm#VoqSramEnqRjctByteCtr",
@@ -321,6 +411,9 @@ TEST( DescriptorLists, HoldWhatOthersLookUp ) {
       std::vector<Vek::String> cores;
       std::vector<Vek::String> names;
    } const expected[] = {
+      { jerichoDebugDescriptorList, FapRevision::fapRevJericho(), { "0", "1" }, everyJericho },
+      { jerichoDebugDescriptorList, FapRevision::fapRevJerichoPlus(), { "0", "1" }, everyJericho },
+      { jerichoDebugDescriptorList, FapRevision::fapRevQumranAx(), { "" }, qumranAx },
       { jericho2DebugDescriptorList, FapRevision::fapRevJericho2(), { "0", "1" }, everyJericho2 },
       { jericho2DebugDescriptorList, FapRevision::fapRevJericho2(), { "0", "1" },
          { "FdaEgqMeshmc0Prio0DropCnt#", "FdaEgqMeshmc0Prio1DropCnt#", "FdaEgqMeshmc0Prio2DropCnt#",
@@ -362,7 +455,7 @@ TEST( DescriptorLists, CountWhatIsNotKnownYet ) {
       U32 chipNames;
    } const lists[] = {
       { "Arad", aradBlocks(), 0, 0 },
-      { "Jericho", jerichoBlocks(), 0, 0 },
+      { "Jericho", jerichoBlocks(), 137, 257 },
       { "Jericho2", jericho2Blocks(), 241, 0 },
    };
 

@@ -1,0 +1,123 @@
+#include "koracounters/CrpsProgram.h"
+
+#include "vek/Trace.h"
+
+namespace KoraCounters {
+
+using Hardware::Kora::CrpsChunkInfo;
+using Hardware::Kora::FapId;
+using Hardware::Kora::KoraCmdletRequiredStatus;
+using Hardware::Kora::LocalCoreId;
+using Hardware::Kora::SchanAccelShadow::RegId;
+using Hardware::Kora::SchanAccelShadow::ShadowConfig;
+
+namespace {
+
+class ShadowHelper : public CrpsProgramHelperBase {
+ public:
+   ShadowHelper( FapId fap, Vek::Ptr<KoraCmdletRequiredStatus const> const & required,
+      Vek::Ptr<ShadowConfig> const & shadow, Vek::Ptr<CrpsProgramHelperFactory const> const & factory )
+      : fap_( fap ),
+        required_( required ),
+        shadow_( shadow ),
+        factory_( factory ),
+        timer_( Vek::activityManager().clock(), this, &ShadowHelper::handleTimer ) {
+      timer_.timeMinIs( Vek::never );
+   }
+
+   template<class Table>
+   void entryIs( LocalCoreId core, U32 index, U32 word ) {
+      Table const table;
+      RegId reg{ .fapId = fap_, .isTable = table.isTable() };
+      VEK_ASSERT( table.getSchanAddress( core, index, 0, reg.address, reg.accessType, reg.dstBlock ) );
+      entries_.push_back( { core, reg, word } );
+   }
+
+   void program( bool enable ) override {
+      for( Entry const & entry : entries_ )
+         if( entry.core < required_->fapInfo( fap_ ).numCores )
+            shadow_->regIs( entry.reg, { enable ? entry.word : 0 } );
+      if( factory_->answersAtOnce() )
+         versionInc( 1 );
+      else
+         timer_.timeMinIs( Vek::System::currentTime() );
+   }
+
+ private:
+   struct Entry {
+      LocalCoreId core;
+      RegId reg;
+      U32 word;
+   };
+
+   void handleTimer() { versionInc( 1 ); }
+
+   FapId const fap_;
+   Vek::Ptr<KoraCmdletRequiredStatus const> const required_;
+   Vek::Ptr<ShadowConfig> const shadow_;
+   Vek::Ptr<CrpsProgramHelperFactory const> const factory_;
+   std::vector<Entry> entries_;
+   Vek::Timer timer_;
+};
+
+class ShadowHelperFactory : public CrpsProgramHelperFactory {
+ public:
+   ShadowHelperFactory(
+      Vek::Ptr<KoraCmdletRequiredStatus const> const & required, Vek::Ptr<ShadowConfig> const & shadow )
+      : required_( required ),
+        shadow_( shadow ) {}
+
+   Helper hardwareInitHelper( FapId fap ) override {
+      auto const helper = make( fap );
+      for( U16 core = 0; core != required_->fapInfo( fap ).numCores; ++core )
+         helper->entryIs<CrpsTables::Counting>( core, 0, 1 );
+      return helper;
+   }
+
+   Helper featureHelper( FapId fap, FlexCounters::FeatureId feature, Allocation const & allocation ) override {
+      auto const helper = make( fap );
+      U32 const index = CrpsTables::featureEntry( allocation->srcAndFapType().crpsSource, feature );
+      auto const & how = allocation->featureAttr( feature );
+      for( auto const & [ core, engine ] : allocation->chunkInfo( 0 )->coreCrpsInfo() )
+         helper->entryIs<CrpsTables::Features>( core, index, how.groupSize << 16 | how.countMode << 1 | 1 );
+      return helper;
+   }
+
+   Helper counterEngineConfigHelper( FapId fap, Allocation const & allocation ) override {
+      auto const helper = make( fap );
+      U32 firstAddress = 0;
+      for( auto const & [ index, chunk ] : allocation->chunkInfo() ) {
+         for( auto const & [ core, engine ] : chunk->coreCrpsInfo() )
+            helper->entryIs<CrpsTables::Engines>( core, engine.crpsId.value(),
+               CrpsTables::engine( allocation->srcAndFapType().crpsSource, firstAddress ) );
+         firstAddress += chunk->size();
+      }
+      return helper;
+   }
+
+   Helper counterEngineEnableHelper( FapId fap, Allocation const & allocation ) override {
+      auto const helper = make( fap );
+      for( auto const & [ index, chunk ] : allocation->chunkInfo() )
+         for( auto const & [ core, engine ] : chunk->coreCrpsInfo() )
+            helper->entryIs<CrpsTables::Enabled>( core, engine.crpsId.value(), 1 );
+      return helper;
+   }
+
+ private:
+   Vek::Ptr<ShadowHelper> make( FapId fap ) { return Vek::make<ShadowHelper>( fap, required_, shadow_, this ); }
+
+   Vek::Ptr<KoraCmdletRequiredStatus const> const required_;
+   Vek::Ptr<ShadowConfig> const shadow_;
+};
+
+} // namespace
+
+Vek::Ptr<CrpsProgramHelperFactory> crpsProgramHelperFactoryImplFactory(
+   Vek::Ptr<Hardware::Kora::Status const> const &, Vek::Ptr<KoraCmdletRequiredStatus const> const & required,
+   Vek::Ptr<ShadowConfig> const & shadowConfig,
+   Vek::Ptr<Hardware::Kora::SchanAccelShadow::ShadowStatus const> const &, Vek::Ptr<Vek::Dir const> const &,
+   Vek::Ptr<GroupFeatureStatus> const & ) {
+   return Vek::make<ShadowHelperFactory>( required, shadowConfig );
+}
+
+} // namespace KoraCounters

@@ -1,0 +1,449 @@
+#include "sim/Switch.h"
+
+#include "features/Bridging.h"
+#include "features/Qos.h"
+#include "flexcounters/FeatureConfig.h"
+#include "interface/Interfaces.h"
+#include "interrupts/Interrupts.h"
+#include "kora/CrpsCounters.h"
+#include "koracounters/VoqCounters.h"
+#include "uxo/DebugCounters.h"
+#include "vek/Trace.h"
+
+#include <csignal>
+
+namespace Sim {
+
+using namespace Hardware::Kora;
+using Nelto::IntfId;
+
+namespace {
+
+constexpr Vek::Seconds chipRound = 0.1; // between two flushes of a chip's counter engines
+constexpr U32 firstPortVoq = 96;
+constexpr U32 voqsPerPort = 8;
+constexpr U32 fapPortsPerCore = 64;
+
+struct Killed {};
+
+} // namespace
+
+Vek::String Card::slotName() const { return "Linecard" + std::to_string( slot_ ); }
+
+Vek::String Card::fapName( U32 chip ) const { return Vek::format( "Fap%u/%u", slot_, chip ); }
+
+Card & Card::ports( U32 count ) {
+   switch_.change( [ & ] {
+      for( U32 port = 0; port != count; ++port )
+         switch_.addPort( *this );
+   } );
+   return *this;
+}
+
+// ---- The chassis ----
+
+Switch::Switch( U32 slots, U32 fapsPerSlot )
+   : status_( entity<Status>( "hardware/kora/system/status/kora" ) ),
+     tmMapping_( entity<KoraTm::TmMapping>( "hardware/kora/tm/mapping" ) ),
+     sliceConfig_( entity<SliceConfig>( "hardware/kora/system/config/slice" ) ),
+     copInfo_( entity<CoprocessorAssociatedInfo>( "hardware/kora/system/status/coprocessorInfo" ) ),
+     cops_( entity<SchanAccel::CoprocessorStatusAttrLog>(
+        Vek::String( cellPath ) + "/hardware/schanAccel/lindel/coprocessor/chipaccel" ) ),
+     timer_( Vek::activityManager().clock(), this, &Switch::handleTimer ) {
+   Vek::System::timeIs( 1000 );
+   copPortIs( this );
+
+   status_->maxFapsIs( slots * fapsPerSlot );
+   status_->maxFapsInSystemIs( slots * fapsPerSlot );
+   status_->maxFapsPerSlotIs( fapsPerSlot );
+   status_->intfTableSizeIs( 1024 );
+   status_->maxPortChannelsIs( 16 );
+   status_->queuesPerGenericCoppPortIs( 64 );
+   status_->numLocalVoqsIs( 128 );
+   status_->totalVoqsIs( 8192 );
+   status_->numVoqsPerSubIntfIs( 8 );
+   voqs_.resize( ( status_->totalVoqs() - firstPortVoq ) / voqsPerPort );
+   change( [ & ] {
+      for( U32 slot = 0; slot != slots; ++slot )
+         makeSlot( slot );
+      addLocalPort( "CoppSystemAclLog" );
+      addLocalPort( "AclDropPerPort" );
+   } );
+
+   // What is configured on every switch.
+   entity<KoraCounters::VoqCounters::Config>( "hardware/kora/counter/voq/config" )->pollPeriodIs( 1 );
+   entity<Uxo::Counters::CliConfig>( "counter/global/intfconfig" )->pollIntervalIs( 2 );
+   entity<Uxo::Counters::CliConfig>( "hardware/kora/counter/debug/cli/config" )->pollIntervalIs( 5 );
+   entity<Bridging::HwCapabilities>( "bridging/hwcapabilities" )->frameSizeIs( 10240 );
+   auto const qos = entity<Qos::Status>( "qos/status" );
+   for( U32 tc = 0; tc != 8; ++tc ) {
+      qos->tcToCosIs( tc, tc );
+      qos->tcToTxQueueIs( tc, tc );
+   }
+}
+
+Switch::~Switch() {
+   stop();
+   copPortIs( nullptr );
+}
+
+void Switch::makeSlot( U32 slot ) {
+   Card const empty( *this, slot, {}, slot * status_->maxFapsPerSlot() );
+   SlotInfo info;
+   info.slotId = std::to_string( slot );
+   info.slotType = linecardSlot;
+   info.firstFapId = empty.fap();
+   status_->slotInfoIs( empty.slotName(), info );
+   status_->firstSystemPhyPortIdIs( info.slotId, slot * SystemPhyPortId::portsPerSlot );
+   status_->numSystemPhyPortIdsIs( info.slotId, SystemPhyPortId::portsPerSlot );
+}
+
+// Readers may look at the maps only between two changes.
+void Switch::change( std::function<void()> const & body ) {
+   status_->portMapValidIs( false );
+   tmMapping_->tmMapValidIs( false );
+   body();
+   tmMapping_->tmMapValidIs( true );
+   tmMapping_->tmMapVersionNumberInc( 1 );
+   status_->portMapValidIs( true );
+   status_->portMapVersionNumberInc( 1 );
+   announceInterfaces();
+}
+
+// Every card, port and request has a time of its own.
+Vek::Seconds Switch::moment() {
+   Vek::System::timeIs( Vek::System::currentTime() + 0.001 );
+   return Vek::System::currentTime();
+}
+
+// ---- Cards ----
+
+void Switch::supports( FapRevision revision ) {
+   if( status_->supportedFapRevMajorHas( revision.majorRev ) )
+      return;
+   VEK_ASSERT( !started_, "cards of another major can't come once an agent has started; call supports() before" );
+   status_->supportedFapRevMajorIs( revision.majorRev, fapRevToFapType( revision ) );
+   status_->maxNumCoresPerFapIs( std::max<U16>(
+      status_->maxNumCoresPerFap(), static_cast<U16>( numCoresForFapRevMajor( revision.majorRev ) ) ) );
+}
+
+Card & Switch::card( U32 slot, FapRevision revision, U32 chips ) {
+   supports( revision );
+   VEK_ASSERT( !cards_.contains( slot ), "slot ", slot, " is taken" );
+   VEK_ASSERT( chips && chips <= status_->maxFapsPerSlot(), chips, " chips on one card" );
+   Card & card =
+      cards_.emplace( slot, Card( *this, slot, revision, slot * status_->maxFapsPerSlot() ) ).first->second;
+   SlotInfo info = status_->slotInfo( card.slotName() );
+   VEK_ASSERT( info.slotType, "there is no slot ", slot );
+   FapType const type = fapRevToFapType( revision );
+   change( [ & ] {
+      auto const cell = sliceConfig_->cellConfigIs( card.slotName() );
+      for( U32 number = 0; number != chips; ++number ) {
+         FapId const fap = card.fap( number );
+         Vek::String const name = card.fapName( number );
+         auto const chip = card.chips_.emplace_back( Vek::make<Chip>( revision ) );
+         chip->accessHandler = [ this ] { handleAccess(); };
+         chip->interruptHandler = [ this, name ]( U32 id ) {
+            entity<::Kora::Interrupts::KoraInterruptStatus>( "hardware/kora/interrupt/fap" )
+               ->interruptIs( { name, id }, moment() );
+         };
+         status_->fapTypeIs( fap, type );
+         status_->fapNumCoresIs( fap, static_cast<U16>( numCoresForFapRevMajor( revision.majorRev ) ) );
+         status_->fapIdToBaseSystemCoreIdIs( fap, 2 * fap ); // no chip has more cores
+         status_->fapNameIs( fap, name );
+         tmMapping_->fapTmMapIs( fap, { revision } );
+         status_->fapRevisionIs( fap, revision );
+
+         auto const pciHam = Vek::make<Fru::PciHam>();
+         pciHam->hamImplIs( chip );
+         auto const config = cell->fapConfigIs( name );
+         config->fapTypeIs( type );
+         config->pciHamIs( pciHam );
+      }
+      info.slotState = slotStateInitialized_;
+      info.numChips = chips;
+      info.fapType = type;
+      info.cardGenIdTime = moment();
+      status_->slotInfoIs( card.slotName(), info );
+   } );
+
+   SchanAccel::Fapmask mask;
+   for( U32 number = 0; number != chips; ++number ) {
+      FapId const fap = card.fap( number );
+      copInfo_->fapInfoIs( { card.fapName( number ), fap, revision, status_->fapNumCores( fap ), ++genId_ } );
+      mask.set( fap );
+   }
+   cops_->coprocessorIs( slot, mask );
+   return card;
+}
+
+void Switch::pull( U32 slot ) {
+   auto const node = cards_.extract( slot );
+   VEK_ASSERT( node, "there is no card in slot ", slot );
+   Card const & card = node.mapped();
+   for( auto const & chip : card.chips_ ) {
+      chip->goneIs( chip->accesses() );
+      chip->hardwarePresentIs( false );
+   }
+   cops_->coprocessorDel( slot );
+   U32 const chips = static_cast<U32>( card.chips_.size() );
+   for( U32 number = 0; number != chips; ++number )
+      copInfo_->fapInfoDel( card.fap( number ) );
+   change( [ & ] {
+      SlotInfo info = status_->slotInfo( card.slotName() );
+      info.slotState = slotStateAbsent_;
+      info.cardGenIdTime = Vek::never;
+      status_->slotInfoIs( card.slotName(), info );
+      sliceConfig_->cellConfigDel( card.slotName() );
+      for( U32 number = 0; number != chips; ++number ) {
+         status_->fapNameDel( card.fap( number ) );
+         status_->fapRevisionDel( card.fap( number ) );
+      }
+      for( auto const & [ intf, port ] : status_->systemPhyPortId() )
+         if( port.slotId() == slot )
+            removePort( intf );
+   } );
+   for( U32 number = 0; number != chips; ++number ) { // the clean-up has asked for them
+      status_->fapTypeDel( card.fap( number ) );
+      tmMapping_->fapTmMapDel( card.fap( number ) );
+   }
+}
+
+Vek::Ptr<Chip> Switch::chipOf( U32 fap ) const {
+   auto const it = cards_.find( fap / status_->maxFapsPerSlot() );
+   U32 const number = fap % status_->maxFapsPerSlot();
+   return it != cards_.end() && number < it->second.chips_.size() ? it->second.chip( number ) : nullptr;
+}
+
+bool Switch::execute( SchanAccel::FapId fap, U32 const * command, U32 words, U32 * response, U32 responseWords ) {
+   auto const chip = chipOf( fap );
+   return chip && chip->execute( fap, command, words, response, responseWords );
+}
+
+// ---- Ports ----
+
+U16 Switch::takeVoqs( U32 count ) {
+   U32 const blocks = ( count + voqsPerPort - 1 ) / voqsPerPort;
+   auto const free = std::search_n( voqs_.begin(), voqs_.end(), blocks, false );
+   VEK_ASSERT( free != voqs_.end(), "no queues are left" );
+   std::fill_n( free, blocks, true );
+   return static_cast<U16>( firstPortVoq + ( free - voqs_.begin() ) * voqsPerPort );
+}
+
+void Switch::addPort( SystemPhyPortId id, KoraTm::PortTmMap port ) {
+   port.active = true;
+   port.genTime = moment();
+   port.baseVoq = takeVoqs( port.numVoqs );
+   status_->systemPhyPortIdIs( port.intfId, id );
+   status_->intfIdIs( id, port.intfId );
+   tmMapping_->portTmMapIs( id, port );
+   for( U32 voq = 0; voq != port.numVoqs; ++voq )
+      tmMapping_->voqMapIs( port.baseVoq + voq, { port.intfId, static_cast<U8>( voq ), true } );
+}
+
+void Switch::addPort( Card & card ) {
+   U32 const index = card.ports_++;
+   U32 const cores = numCoresForFapRevMajor( card.revision_.majorRev );
+   U32 const chip = index / cores % static_cast<U32>( card.chips_.size() );
+   U32 const core = index % cores;
+   U32 const number = index / cores / static_cast<U32>( card.chips_.size() ); // on its core
+   U32 const serdes = core * maxNifPortsPerCore( card.revision_.majorRev ) + number;
+   VEK_ASSERT( number < std::min( fapPortsPerCore, maxNifPortsPerCore( card.revision_.majorRev ) ), card.slotName(),
+      " has no room for another port" );
+
+   bool const skips = fapRevToFapType( card.revision_ ) == fapTypeJericho_ && number >= 25; // MTU counters are there
+   SystemPhyPortId const id = card.slot_ * SystemPhyPortId::portsPerSlot + index;
+   KoraTm::PortTmMap port;
+   port.intfId = Vek::format( "Ethernet%u/%u", card.slot_, index + 1 );
+   port.fapId = card.fap( chip );
+   port.coreId = core;
+   port.fapPortId = static_cast<U16>( core * fapPortsPerCore + number );
+   port.numVoqs = voqsPerPort;
+   port.baseQPair = static_cast<U16>( 8 * ( number + skips ) );
+   port.numQPairs = 8;
+   addPort( id, port );
+
+   status_->portMapIs( id, { port.fapId, port.fapPortId } );
+   status_->portMapToIntfIdIs( { port.fapId, port.fapPortId }, port.intfId );
+   status_->coreMapIs( id, { port.fapId, port.coreId } );
+   status_->outTmPortIs( id, port.baseQPair );
+   status_->numQPairsIs( id, port.numQPairs );
+   status_->primarySerdesIs( port.intfId, serdes );
+   status_->nifPortIdIs( port.intfId, serdes );
+   status_->qsgmiiIdIs( port.intfId, AradQsgmiiId::null() );
+}
+
+void Switch::addLocalPort( IntfId const & intf ) { // without queues of its own on the way out
+   KoraTm::PortTmMap port;
+   port.intfId = intf;
+   port.fapId = FapId::myFap();
+   port.coreId = 2;
+   port.numVoqs = status_->queuesPerGenericCoppPort();
+   addPort( SystemPhyPortId::localSlot * SystemPhyPortId::portsPerSlot + localPorts_++, port );
+}
+
+void Switch::subIntf( IntfId const & intf ) {
+   Vek::String const name = intf.stringValue();
+   IntfId const parent = name.substr( 0, name.rfind( '.' ) );
+   KoraTm::PortTmMap port = this->port( parent );
+   port.intfId = intf;
+   port.subIntf = true;
+   port.numVoqs = status_->numVoqsPerSubIntf();
+   port.baseQPair = port.noQPair;
+   port.numQPairs = 0;
+   Card & card = cards_.at( status_->systemPhyPortId( parent ).slotId() );
+   U32 const id = ( card.slot_ + 1 ) * SystemPhyPortId::portsPerSlot - ++card.subIntfs_; // ports come from below
+   change( [ & ] { addPort( id, port ); } );
+}
+
+void Switch::removePort( IntfId const & intf ) {
+   SystemPhyPortId const id = status_->systemPhyPortId( intf );
+   KoraTm::PortTmMap const port = tmMapping_->portTmMap( id );
+   status_->systemPhyPortIdDel( intf );
+   status_->intfIdDel( id );
+   status_->portMapToIntfIdDel( status_->portMapDel( id ) );
+   status_->coreMapDel( id );
+   status_->outTmPortDel( id );
+   status_->numQPairsDel( id );
+   status_->primarySerdesDel( intf );
+   status_->nifPortIdDel( intf );
+   status_->qsgmiiIdDel( intf );
+   tmMapping_->portTmMapDel( id );
+   for( U32 voq = 0; voq != port.numVoqs; ++voq )
+      tmMapping_->voqMapDel( port.baseVoq + voq );
+   std::fill_n( voqs_.begin() + ( port.baseVoq - firstPortVoq ) / voqsPerPort,
+      ( port.numVoqs + voqsPerPort - 1 ) / voqsPerPort, false );
+}
+
+KoraTm::PortTmMap Switch::port( IntfId const & intf ) const {
+   VEK_ASSERT( status_->systemPhyPortIdHas( intf ), "there is no port ", intf );
+   return tmMapping_->portTmMap( status_->systemPhyPortId( intf ) );
+}
+
+// Once the ports are mapped, or no longer.
+void Switch::announceInterfaces() {
+   using namespace Interface;
+   auto const eth = entity<EthIntfStatusDir>( "interface/status/eth/intf" );
+   auto const phyConfig = entity<AllEthPhyIntfConfigDir>( "interface/config/eth/phy/all" );
+   auto const phy = entity<AllEthPhyIntfStatusDir>( "interface/status/eth/phy/all" );
+   auto const subConfig = entity<SubIntfConfigDir>( "interface/config/subintf" );
+   auto const sub = entity<SubIntfStatusDir>( "interface/status/subintf" );
+   auto const come = [ & ]( IntfId const & intf, IntfConfigDir & configs, auto & statuses, auto const & status ) {
+      configs.intfConfigIs( intf, Vek::make<EthPhyIntfConfig>() );
+      statuses.intfStatusIs( intf, status );
+      eth->intfStatusIs( intf, status );
+   };
+   for( auto const & [ intf, id ] : status_->systemPhyPortId() )
+      if( id.isLocal() || eth->intfStatusHas( intf ) )
+         continue;
+      else if( isSubIntf( status_, id ) )
+         come( intf, *subConfig, *sub, Vek::make<SubIntfStatus>() );
+      else
+         come( intf, *phyConfig, *phy, Vek::make<EthPhyIntfStatus>() );
+
+   for( auto const & [ intf, status ] : eth->intfStatus() )
+      if( !status_->systemPhyPortIdHas( intf ) ) {
+         eth->intfStatusDel( intf );
+         phy->intfStatusDel( intf );
+         sub->intfStatusDel( intf );
+         phyConfig->intfConfigDel( intf );
+         subConfig->intfConfigDel( intf );
+      }
+}
+
+// ---- Packets ----
+
+bool Switch::count(
+   FlexCounters::FeatureId feature, FapId fap, LocalCoreId core, U32 address, Counts const & frames ) {
+   auto const chip = chipOf( fap );
+   Vek::String const & fapName = status_->fapName( fap );
+   auto const slot = entity<Vek::Dir>( "hardware/kora/crps/KoraCounters" )
+                        ->entity<CounterEngineStatusDir>( fapNameToLinecardName( fapName ) );
+   auto const programmed = slot ? slot->counterEngineStatus( fapName ) : nullptr;
+   if( !chip || !programmed )
+      return false;
+   for( auto const & [ key, allocation ] : programmed->sourceAllocationInfo() ) {
+      if( !allocation->featureIdHas( feature ) )
+         continue;
+      U32 first = 0; // address of the block's
+      for( auto const & [ index, block ] : allocation->chunkInfo() ) {
+         if( address - first < block->size() && block->coreCrpsInfoHas( core ) ) {
+            S32 const correction =
+               CrpsCounters::crpsCountersFactory( chip->revision().majorRev )->packetByteCorrection( feature );
+            chip->count( { key.crpsSource, block->coreCrpsInfo( core ), address - first },
+               frames.bytes - frames.packets * static_cast<U64>( correction ), frames.packets );
+            return true;
+         }
+         first += block->size();
+      }
+   }
+   return false;
+}
+
+// ---- Other agents ----
+
+void Switch::enable( FlexCounters::FeatureId feature ) {
+   entity<Uxo::FlexCounter::FeatureConfigDir>( "flexCounter/featureConfigDir/cli" )
+      ->featureIs( feature, Uxo::FlexCounter::enabled_ );
+}
+
+void Switch::disable( FlexCounters::FeatureId feature ) {
+   entity<Uxo::FlexCounter::FeatureConfigDir>( "flexCounter/featureConfigDir/cli" )->featureDel( feature );
+}
+
+void Switch::clear( Vek::String const & what ) {
+   entity<CliReqConfig>( "hardware/kora/system/config/clireq" )->clearCountersRequestIs( what, moment() );
+}
+
+// ---- The agent ----
+
+Vek::Ptr<AgentBase::CAgent> const & Switch::start( AgentFactory factory, Vek::String const & name ) {
+   VEK_ASSERT( !agent_, "an agent is running" );
+   VEK_ASSERT( status_->supportedFapRevMajors(), "no card is there, and none may come; call supports()" );
+   started_ = true;
+   agent_ = factory( name );
+   AgentBase::start( agent_, state_, cellPath );
+   run( 0 );
+   return agent_;
+}
+
+void Switch::stop() {
+   VEK_ASSERT( !agent_ || agent_->heldOnce(), "somebody still holds the agent" );
+   agent_ = nullptr;
+}
+
+bool Switch::kill( U64 accesses, Vek::Seconds duration ) {
+   struct sigaction before; // the access may have been guarded
+   sigaction( SIGBUS, nullptr, &before );
+   accessesLeft_ = accesses;
+   try {
+      run( duration );
+      accessesLeft_ = ~0ull;
+      return false;
+   } catch( Killed const & ) {
+      accessesLeft_ = ~0ull;
+      sigaction( SIGBUS, &before, nullptr );
+      stop();
+      return true;
+   }
+}
+
+void Switch::handleAccess() {
+   if( !accessesLeft_ )
+      throw Killed();
+   --accessesLeft_;
+}
+
+void Switch::run( Vek::Seconds duration ) {
+   handleTimer();
+   Vek::activityManager().runUntil( Vek::System::currentTime() + duration );
+}
+
+void Switch::handleTimer() { // the chips' own work
+   for( auto const & [ slot, card ] : cards_ )
+      for( auto const & chip : card.chips_ )
+         chip->flush();
+   timer_.timeMinIs( Vek::System::currentTime() + chipRound );
+}
+
+} // namespace Sim

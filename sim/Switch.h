@@ -1,0 +1,161 @@
+#pragma once
+// A simulated switch to run the agent on, from a short description to a consistent state:
+//
+//    Sim::Switch sw;
+//    sw.card( 3, Sim::Jericho2B0 ).ports( 8 );   // Ethernet3/1 to Ethernet3/8
+//    sw.start( KoraCounters::agentFactory );
+//    sw.run( 60 );                               // a minute, in no time
+//    sw.clear( "all" );
+//    sw.pull( 3 );
+//
+// It plays everybody but the agent: the cards and their chips, the platform that announces them, the agents that map
+// the ports, the command line. Cards, ports and features may come and go while the agent runs.
+//
+//  - One switch at a time. Its clock is driven by hand and starts at the same moment, so that runs repeat.
+//  - The state database outlives the agents; so do the shared files, which go with the switch.
+//  - What the agent reads before it starts can't change later: the attributes of status() above its first collection,
+//    and the majors that cards may bring, which are those of the cards before the first start and of supports().
+//  - entity() gives all that has no call of its own here.
+
+#include "agent/Agent.h"
+#include "flexcounters/FlexCounters.h"
+#include "kora/SchanAccess.h"
+#include "kora/SliceConfig.h"
+#include "kora/Status.h"
+#include "koratm/TmMapping.h"
+#include "sim/Chip.h"
+#include "sim/Root.h"
+
+namespace Sim {
+
+using Hardware::Kora::FapId;
+using Hardware::Kora::FapRevision;
+
+// A stepping of each major.
+constexpr FapRevision AradB1 = FapRevision::fapRevAradB1();
+constexpr FapRevision AradPlusA0 = FapRevision::fapRevAradPlusA0();
+constexpr FapRevision JerichoB0 = FapRevision::fapRevJerichoB0();
+constexpr FapRevision JerichoPlusA1 = FapRevision::fapRevJerichoPlusA1();
+constexpr FapRevision QumranAxB0 = FapRevision::fapRevQumranAxB0();
+constexpr FapRevision Jericho2B0 = FapRevision::fapRevJericho2B0();
+constexpr FapRevision Jericho2cA1 = FapRevision::fapRevJericho2cA1();
+constexpr FapRevision Jericho2cPlusA0 = FapRevision::fapRevJericho2cPlusA0();
+constexpr FapRevision Qumran2aB1 = FapRevision::fapRevQumran2aB1();
+
+class Switch;
+
+class Card {
+ public:
+   // The next ports, dealt to the cores of all chips in turn.
+   Card & ports( U32 count );
+
+   Vek::Ptr<Chip> const & chip( U32 number = 0 ) const { return chips_.at( number ); }
+
+   FapId fap( U32 number = 0 ) const { return firstFap_ + number; }
+
+   Vek::String fapName( U32 number = 0 ) const; // "Fap3/0"
+   Vek::String slotName() const;                // "Linecard3"
+
+ private:
+   friend class Switch;
+
+   Card( Switch & itsSwitch, U32 slot, FapRevision revision, U32 firstFap )
+      : switch_( itsSwitch ),
+        slot_( slot ),
+        revision_( revision ),
+        firstFap_( firstFap ) {}
+
+   Switch & switch_;
+   U32 const slot_;
+   FapRevision const revision_;
+   U32 const firstFap_;
+   std::vector<Vek::Ptr<Chip>> chips_;
+   U32 ports_ = 0;
+   U32 subIntfs_ = 0;
+};
+
+class Switch : private SchanAccel::CopPort {
+ public:
+   static constexpr char const * cellPath = "cell/1";
+
+   explicit Switch( U32 slots = 8, U32 fapsPerSlot = 2 ); // slots 0 to slots - 1
+   ~Switch() override;
+
+   // Cards.
+   Card & card( U32 slot, FapRevision revision, U32 chips = 1 );
+   Card & card( U32 slot ) { return cards_.at( slot ); }
+   void pull( U32 slot ); // the card is gone, and then everybody is told
+   void supports( FapRevision revision );
+
+   // Ports. Where one is: its FAP, core and queues, under whose numbers the chips count.
+   KoraTm::PortTmMap port( Nelto::IntfId const & intf ) const;
+   void subIntf( Nelto::IntfId const & intf ); // "Ethernet3/1.10", on a port that is there
+
+   // Frames that a chip counts for a feature at an address, on the engine that was programmed for it. False: they go
+   // uncounted.
+   bool count( FlexCounters::FeatureId feature, FapId fap, Hardware::Kora::LocalCoreId core, U32 address,
+      Counts const & frames );
+
+   // Other agents and the command line.
+   void enable( FlexCounters::FeatureId feature );
+   void disable( FlexCounters::FeatureId feature );
+   void clear( Vek::String const & what ); // "all", or an interface
+
+   // The agent.
+   using AgentFactory = Vek::Ptr<AgentBase::CAgent> ( * )( Vek::String name );
+
+   Vek::Ptr<AgentBase::CAgent> const & start( AgentFactory factory, Vek::String const & name = "KoraCounters" );
+   Vek::Ptr<AgentBase::CAgent> const & agent() const { return agent_; }
+   void stop(); // nobody else may hold the agent
+
+   // The agent dies in the midst of its work: at a register access, after so many from now on. What it has written by
+   // then stays, nothing more is done. False, and it lives, when the time runs out before.
+   bool kill( U64 accesses, Vek::Seconds duration = 60 );
+
+   void run( Vek::Seconds duration );
+
+   // The state database.
+   Vek::Ptr<Keldo::EntityManager> const & state() const { return state_; }
+   Vek::Ptr<Hardware::Kora::Status> const & status() const { return status_; }
+
+   template<class T>
+   Vek::Ptr<T> entity( Vek::String const & path ) const {
+      return state_->entityIs<T>( path );
+   }
+
+ private:
+   friend class Card;
+
+   Vek::Ptr<Chip> chipOf( U32 fap ) const; // null: it isn't there
+   bool execute( SchanAccel::FapId fap, U32 const * command, U32 words, U32 * response, U32 responseWords ) override;
+
+   void makeSlot( U32 slot );
+   void change( std::function<void()> const & body );
+   Vek::Seconds moment();
+   void handleAccess();
+   U16 takeVoqs( U32 count );
+   void addPort( Hardware::Kora::SystemPhyPortId id, KoraTm::PortTmMap port );
+   void addPort( Card & card );
+   void addLocalPort( Nelto::IntfId const & intf );
+   void removePort( Nelto::IntfId const & intf );
+   void announceInterfaces();
+   void handleTimer();
+
+   Root const root_;
+   Vek::Ptr<Keldo::EntityManager> const state_ = Vek::make<Keldo::EntityManager>( "state" );
+   Vek::Ptr<Hardware::Kora::Status> const status_;
+   Vek::Ptr<KoraTm::TmMapping> const tmMapping_;
+   Vek::Ptr<Hardware::Kora::SliceConfig> const sliceConfig_;
+   Vek::Ptr<Hardware::Kora::CoprocessorAssociatedInfo> const copInfo_;
+   Vek::Ptr<SchanAccel::CoprocessorStatusAttrLog> const cops_;
+   std::map<U32, Card> cards_;
+   std::vector<bool> voqs_; // taken, eight at a time
+   U32 localPorts_ = 0;
+   U64 genId_ = 0;
+   bool started_ = false;
+   U64 accessesLeft_ = ~0ull;
+   Vek::Ptr<AgentBase::CAgent> agent_;
+   Vek::Timer timer_;
+};
+
+} // namespace Sim

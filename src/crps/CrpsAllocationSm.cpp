@@ -1,0 +1,160 @@
+#include "crps/CrpsAllocationSm.h"
+
+#include "env/Env.h"
+#include "kora/CounterEngineUtils.h"
+#include "vek/Trace.h"
+
+#include <set>
+
+namespace KoraCounters {
+
+using Hardware::Kora::CrpsCounters;
+using Hardware::Kora::FapType;
+using Hardware::Kora::Counters::CounterEngineUtils;
+
+namespace {
+
+Vek::Trace trace( "CrpsAllocationSm" );
+
+Vek::LogHandle const DATAPLANE_COUNTER_RESOURCE_FULL( "DATAPLANE_COUNTER_RESOURCE_FULL", Vek::logWarning,
+   "Hardware resources are insufficient to enable counters for feature %s on switch chip type %s",
+   "The switch is unable to program the named counter feature due to insufficient hardware resources on the named "
+   "switch chip type.",
+   "Use counter feature command (no hardware counter feature FEATURE) to disable some features", 0.0, 1.0, 0 );
+
+Vek::LogHandle const DATAPLANE_COUNTER_RESOURCE_CONFLICT( "DATAPLANE_COUNTER_RESOURCE_CONFLICT", Vek::logWarning,
+   "Counter resource conflict between features %s and %s",
+   "The named counter features are mutually exclusive. Only one of them can be enabled.",
+   "Use counter feature command to enable only one of the features", 0.0, 1.0, 0 );
+
+} // namespace
+
+CrpsAllocationSm::CrpsAllocationSm( Vek::Ptr<FeatureConfigDir const> const & features,
+   Vek::Ptr<Hardware::Kora::Status const> const & status, Vek::Ptr<Hardware::Kora::CounterHwConfig> const & config )
+   : koraStatus_( status ),
+     counterEngineHwConfig_( config ),
+     koraCounterFeatureInfo_( Hardware::Kora::koraCounterFeatureInfoFactory() ),
+     featureConfigDir_(
+        features, this, { { FeatureConfigDir::featureEnabledAttr, &CrpsAllocationSm::handleFeatureState } } ) {
+   handleInitialized();
+}
+
+void CrpsAllocationSm::handleInitialized() {
+   for( auto const & [ major, fapType ] : koraStatus_->supportedFapRevMajor() )
+      if( !allocators_.contains( fapType ) ) { // majors of a family share one allocation
+         VEK_TRACE( trace, 0, "Supporting fapType: ", fapType, " (using ", major, ")" );
+         allocators_.try_emplace( fapType,
+            Vek::make<SmAllocationInfo>( fapType, CrpsCounters::crpsCountersFactory( major ) ),
+            counterEngineHwConfig_ );
+      }
+   for( auto const & [ key, allocation ] : counterEngineHwConfig_->sourceAllocationInfoPtr() )
+      if( !allocators_.contains( key.fapType ) ) // the last card of that family has left for good
+         CrpsAllocator::withdraw( *counterEngineHwConfig_, key );
+
+   handleFeatureStates( featuresByPriority() );
+   for( auto const & [ feature, isStatic ] : CrpsCounters::crpsAllocationInfoFactory()->isStaticCrpsFeature() )
+      VEK_ASSERT( CounterEngineUtils::isFeatureAllocated( counterEngineHwConfig_, feature ),
+         "Failed to allocate always-on counter feature ", feature );
+}
+
+void CrpsAllocationSm::handleFeatureState( FeatureId feature ) { handleFeatureStates( { feature } ); }
+
+// Whoever watches the allocation may change the features while it is being published. Such changes wait until the
+// step is complete.
+void CrpsAllocationSm::handleFeatureStates( std::vector<FeatureId> const & features ) {
+   if( handling_ ) {
+      pendingFeatureHandlingRequested_ = true;
+      return;
+   }
+   struct Handling {
+      bool & flag;
+
+      ~Handling() { flag = false; }
+   } const handling{ handling_ = true };
+
+   for( FeatureId const feature : features )
+      doHandleFeature( feature );
+   for( U32 retries = 0; pendingFeatureHandlingRequested_; ++retries ) {
+      if( retries == 2 ) { // two features may be driving each other out; the next change goes on from here
+         VEK_TRACE( trace, 1, "reached maximum retries for handlePendingFeatures" );
+         VEK_ASSERT( !inSimulation(), "too many pendingFeatureHandlingRequested retries" );
+         return;
+      }
+      pendingFeatureHandlingRequested_ = false;
+      for( FeatureId const feature : featuresByPriority() )
+         doHandleFeature( feature );
+   }
+}
+
+std::vector<CrpsAllocationSm::FeatureId> CrpsAllocationSm::featuresByPriority() const {
+   std::set<FeatureId> known;
+   for( auto const & [ key, allocation ] : counterEngineHwConfig_->sourceAllocationInfoPtr() )
+      for( FeatureId const feature : allocation->featureId() )
+         known.insert( feature );
+   for( FeatureId const feature : counterEngineHwConfig_->disabledFeature() )
+      known.insert( feature );
+   for( auto const & [ feature, attributes ] : featureConfigDir_->featureEnabled() )
+      known.insert( feature );
+
+   std::vector<FeatureId> features( known.begin(), known.end() );
+   auto const priority = [ this ]( FeatureId feature ) {
+      return CrpsCounters::crpsAllocationInfoFactory()->startupPriority(
+         feature, featureConfigDir_->featureEnabledHas( feature ) );
+   };
+   std::stable_sort(
+      features.begin(), features.end(), [ & ]( FeatureId a, FeatureId b ) { return priority( a ) > priority( b ); } );
+   return features;
+}
+
+void CrpsAllocationSm::doHandleFeature( FeatureId feature ) {
+   FeatureAttributes const attributes = featureConfigDir_->featureEnabled( feature );
+   bool const requested = featureConfigDir_->featureEnabledHas( feature )
+      && CounterEngineUtils::isFeatureSupported( feature, attributes, koraCounterFeatureInfo_, koraStatus_ );
+   bool const reallocate = requested
+      && std::any_of( allocators_.begin(), allocators_.end(),
+         [ & ]( auto const & its ) { return its.second.shouldReallocateFeature( feature, attributes ); } );
+   VEK_TRACE( trace, 5, "CrpsAllocationSm::handleFeatureState feature ", feature, ", attributes: ", attributes,
+      ", isFeatureRequested: ", requested, ", shouldReallocate: ", reallocate );
+   if( !requested )
+      doDeallocateFeature( feature );
+   else if( reallocate )
+      doAllocateFeature( feature, attributes );
+
+   if( requested && !CounterEngineUtils::isFeatureAllocated( counterEngineHwConfig_, feature ) )
+      counterEngineHwConfig_->disabledFeatureIs( feature );
+   else
+      counterEngineHwConfig_->disabledFeatureDel( feature );
+}
+
+void CrpsAllocationSm::doAllocateFeature( FeatureId feature, FeatureAttributes const & attributes ) {
+   std::map<FapType, VirtualAllocContainer> containers;
+   for( auto const & [ fapType, allocator ] : allocators_ )
+      if( allocator.shouldReallocateFeature( feature, attributes ) ) {
+         auto const & container = containers[ fapType ] = allocator.doAllocateFeature( feature, attributes );
+         VEK_TRACE( trace, 2, "Virtual allocation outcome for ", fapType, ": ", container.outcome );
+      }
+   auto const & [ fapType, worst ] = *std::max_element( containers.begin(), containers.end(),
+      []( auto const & a, auto const & b ) { return a.second.outcome < b.second.outcome; } );
+
+   switch( worst.outcome ) {
+   case success_:
+      for( auto const & [ type, container ] : containers )
+         pendingFeatureHandlingRequested_ |= allocators_.at( type ).updateHwConfigAllocation( container.result );
+      return;
+   case exhausted_:
+      Vek::log( DATAPLANE_COUNTER_RESOURCE_FULL, feature, fapTypeSuffix( fapType ) );
+      break;
+   case conflict_:
+      Vek::log( DATAPLANE_COUNTER_RESOURCE_CONFLICT, feature, worst.conflictingFeature );
+      break;
+   }
+   doDeallocateFeature( feature );
+}
+
+void CrpsAllocationSm::doDeallocateFeature( FeatureId feature ) {
+   for( auto & [ fapType, allocator ] : allocators_ )
+      pendingFeatureHandlingRequested_ |=
+         allocator.updateHwConfigAllocation( allocator.doDeallocateFeature( feature ) );
+}
+
+} // namespace KoraCounters

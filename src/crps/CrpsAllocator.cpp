@@ -1,0 +1,277 @@
+#include "crps/CrpsAllocator.h"
+
+#include "vek/Trace.h"
+
+#include <limits>
+
+namespace KoraCounters {
+
+using Hardware::Kora::CrpsChunkInfo;
+using Hardware::Kora::SourceAndFapType;
+
+namespace {
+
+Vek::Trace trace( "CrpsAllocationSm" );
+
+Hardware::Kora::Counters::CrpsId firstCrps( CrpsChunkInfo const & chunk ) { return chunk.coreCrpsInfo( 0 ).crpsId; }
+
+} // namespace
+
+CrpsAllocator::CrpsAllocator(
+   Vek::Ptr<SmAllocationInfo const> const & chip, Vek::Ptr<CounterHwConfig> const & config )
+   : chip_( chip ),
+     config_( config ) {
+   for( auto const & [ crps, block ] : chip_->blocks )
+      crpss_.push_back( crps );
+   for( auto const & [ key, allocation ] : config_->sourceAllocationInfoPtr() )
+      if( key.fapType != chip_->fapType )
+         continue;
+      else if( isPossible( *allocation ) )
+         published_[ key.crpsSource ] = allocation;
+      else
+         withdraw( *config_, key );
+}
+
+// The last run may have worked with other chips. It may also have died between two sources, when the first already
+// had an engine that the second was about to lose.
+bool CrpsAllocator::isPossible( CrpsSourceAllocationInfo const & allocation ) const {
+   CrpsSet const used = usedCrpss();
+   for( FeatureId const feature : allocation.featureId() )
+      if( !chip_->isAllocatableFeature( feature ) )
+         return false;
+   for( auto const & [ index, chunk ] : allocation.chunkInfo() ) {
+      auto const block = chip_->blocks.find( firstCrps( *chunk ) );
+      if( block == chip_->blocks.end() || block->second.size != chunk->size()
+         || chunk->coreCrpsInfos() != chip_->crpsCounters->maxNumCores() || used[ block->first.value() ] )
+         return false;
+   }
+   return true;
+}
+
+// ---- What is published ----
+
+CrpsAllocator::CrpsSource CrpsAllocator::sourceOf( FeatureId feature ) const {
+   for( auto const & [ source, allocation ] : published_ )
+      if( allocation->featureIdHas( feature ) )
+         return source;
+   return {};
+}
+
+CrpsAllocator::Features CrpsAllocator::publishedFeatures( CrpsSource const & source ) const {
+   Features features;
+   if( auto const its = published_.find( source ); its != published_.end() )
+      for( auto const & [ feature, attributes ] : its->second->inputFeatureAttr() )
+         features[ feature ] = attributes;
+   return features;
+}
+
+VirtualCrpsList CrpsAllocator::publishedCrpsList( CrpsSource const & source ) const {
+   VirtualCrpsList blocks;
+   if( auto const its = published_.find( source ); its != published_.end() )
+      for( auto const & [ index, chunk ] : its->second->chunkInfo() )
+         blocks.push_back( chip_->blocks.at( firstCrps( *chunk ) ) );
+   return blocks;
+}
+
+CrpsAllocator::CrpsSet CrpsAllocator::usedCrpss() const {
+   CrpsSet used;
+   for( auto const & [ source, allocation ] : published_ )
+      for( auto const & [ index, chunk ] : allocation->chunkInfo() )
+         used.set( firstCrps( *chunk ).value() );
+   return used;
+}
+
+VirtualCrpsList CrpsAllocator::freeVirtualCrpsList() const {
+   VirtualCrpsList free;
+   CrpsSet const used = usedCrpss();
+   for( auto const & [ crps, block ] : chip_->blocks )
+      if( !used[ crps.value() ] )
+         free.push_back( block );
+   return free;
+}
+
+bool CrpsAllocator::shouldReallocateFeature( FeatureId feature, FeatureAttributes const & attributes ) const {
+   if( !chip_->isAllocatableFeature( feature ) )
+      return false;
+   CrpsSource const source = sourceOf( feature );
+   return source == CrpsSource() || published_.at( source )->inputFeatureAttr( feature ) != attributes;
+}
+
+// ---- Where a feature goes ----
+
+VirtualAllocContainer CrpsAllocator::doAllocateFeature(
+   FeatureId feature, FeatureAttributes const & attributes ) const {
+   if( FeatureId const other = globallyConflictingFeature( feature ) )
+      return { conflict_, {}, other };
+   Selection const selected = selectCounterSource( feature, attributes );
+   if( selected.source == CrpsSource() )
+      return { conflict_, {}, selected.conflictingFeature };
+
+   VirtualAllocContainer container;
+   if( selected.oldSource != CrpsSource() && selected.oldSource != selected.source )
+      container.result = doDeallocateFeature( feature );
+   Features features = publishedFeatures( selected.source );
+   features[ feature ] = attributes;
+   container.result.push_back( needsOf( selected.source, features ) );
+   if( !doAllocateVirtualCrps( container.result ) )
+      return { exhausted_, {} };
+   return container;
+}
+
+VirtualAllocResult CrpsAllocator::doDeallocateFeature( FeatureId feature ) const {
+   CrpsSource const source = sourceOf( feature );
+   if( source == CrpsSource() )
+      return {};
+   Features features = publishedFeatures( source );
+   features.erase( feature );
+   VirtualAllocResult changed{ needsOf( source, features ) };
+   VEK_ASSERT( doAllocateVirtualCrps( changed ), "Deallocation must always succeed" );
+   return changed;
+}
+
+CrpsAllocator::FeatureId CrpsAllocator::globallyConflictingFeature( FeatureId feature ) const {
+   for( auto const & [ source, allocation ] : published_ )
+      for( FeatureId const enabled : allocation->featureId() )
+         if( chip_->crpsCounters->isGloballyConflictingFeature( enabled, feature ) )
+            return enabled;
+   return FlexCounters::Invalid_;
+}
+
+CrpsAllocator::Selection CrpsAllocator::selectCounterSource(
+   FeatureId feature, FeatureAttributes const & attributes ) const {
+   Selection selected;
+   U32 selectedWeight = 0;
+   for( CrpsSource const & source : chip_->crpsCounters->crpsSourceListForFeature( feature )->crpsSource() ) {
+      auto const its = published_.find( source );
+      if( its == published_.end() ) {
+         if( selected.source == CrpsSource() )
+            selected.source = source; // weighs nothing: any that can be shared is better
+         continue;
+      }
+      CrpsSourceAllocationInfo const & allocation = *its->second;
+      U32 weight = allocation.featureIds();
+      if( allocation.featureIdHas( feature ) ) {
+         selected.oldSource = source;
+         weight = std::numeric_limits<U32>::max();
+      }
+      selected.conflictingFeature = FlexCounters::Invalid_;
+      for( auto const & [ enabled, enabledAttr ] : allocation.inputFeatureAttr() )
+         if( chip_->crpsCounters->isConflictingCrpsFeature(
+                source, source, enabled, enabledAttr, feature, attributes ) ) {
+            VEK_TRACE( trace, 9, "Conflict on source: ", source, " between newFeatureId: ", feature,
+               ", newFeatureAttr: ", attributes, " and enabledFeature: ", enabled,
+               ", enabledFeatureAttr: ", enabledAttr );
+            selected.conflictingFeature = enabled;
+            break;
+         }
+      if( !selected.conflictingFeature && weight > selectedWeight ) {
+         selected.source = source;
+         selectedWeight = weight;
+      }
+   }
+   return selected;
+}
+
+// ---- What a source gets ----
+
+SrcVirtualAlloc CrpsAllocator::needsOf( CrpsSource const & source, Features const & features ) const {
+   SrcVirtualAlloc needs;
+   needs.source = source;
+   needs.features = features;
+   if( !features.empty() )
+      needs.commonFeatureAttr = features.begin()->second;
+   for( auto const & [ feature, attributes ] : features )
+      needs.commonFeatureAttr =
+         chip_->crpsCounters->supersetAttributeForFeature( feature, attributes, needs.commonFeatureAttr );
+   for( auto const & [ feature, attributes ] : features ) {
+      needs.numEntries = std::max( needs.numEntries, chip_->featureSize( feature, needs.commonFeatureAttr ) );
+      VirtualCrpsList const usable = chip_->featureUsableCrpsList( feature );
+      if( needs.usableCrpsList.empty() || usable.size() < needs.usableCrpsList.size() )
+         needs.usableCrpsList = usable;
+   }
+   return needs;
+}
+
+bool CrpsAllocator::doAllocateVirtualCrps( VirtualAllocResult & changed ) const {
+   VirtualCrpsList available = freeVirtualCrpsList();
+   bool const fits = std::all_of( changed.begin(), changed.end(), [ & ]( SrcVirtualAlloc & source ) {
+      VirtualCrpsList const former = publishedCrpsList( source.source );
+      available.insert( available.end(), former.begin(), former.end() );
+      return allocateCrps( source, available );
+   } );
+   if( fits )
+      return true;
+   for( auto const & [ source, allocation ] : published_ )
+      if( std::none_of( changed.begin(), changed.end(),
+             [ &source = source ]( SrcVirtualAlloc const & its ) { return its.source == source; } ) )
+         changed.push_back( needsOf( source, publishedFeatures( source ) ) );
+   return reshuffle( chip_->allVirtualCrpsList(), changed );
+}
+
+// ---- Publication ----
+
+bool CrpsAllocator::isPublished( SrcVirtualAlloc const & source ) const {
+   auto const its = published_.find( source.source );
+   return its != published_.end() && !source.features.empty()
+      && publishedCrpsList( source.source ) == source.virtualCrpsAlloc
+      && publishedFeatures( source.source ) == source.features
+      && its->second->featureAttr( source.features.begin()->first ) == source.commonFeatureAttr;
+}
+
+bool CrpsAllocator::updateHwConfigAllocation( VirtualAllocResult sources ) {
+   std::erase_if( sources, [ this ]( SrcVirtualAlloc const & source ) { return isPublished( source ); } );
+   std::sort( sources.begin(), sources.end(),
+      []( SrcVirtualAlloc const & a, SrcVirtualAlloc const & b ) { return a.source < b.source; } );
+
+   CrpsSet released;
+   for( SrcVirtualAlloc const & source : sources )
+      if( auto const its = published_.find( source.source ); its != published_.end() )
+         for( auto const & [ index, chunk ] : its->second->chunkInfo() )
+            released.set( firstCrps( *chunk ).value() );
+   CrpsSet used = usedCrpss() & ~released;
+   std::stable_partition( crpss_.begin(), crpss_.end(), [ & ]( CrpsId crps ) { return !released[ crps.value() ]; } );
+   for( SrcVirtualAlloc const & source : sources )
+      publish( source, used );
+   return released.any();
+}
+
+// Readers follow the published entry, which changes last: they never see a record that is being filled.
+void CrpsAllocator::publish( SrcVirtualAlloc const & source, CrpsSet & used ) {
+   SourceAndFapType const key{ source.source, chip_->fapType };
+   if( source.features.empty() ) {
+      published_.erase( source.source );
+      withdraw( *config_, key );
+      return;
+   }
+   config_->sourceAllocationInfoDel( key );
+   auto const allocation = config_->sourceAllocationInfoIs( key );
+   for( auto const & [ feature, attributes ] : source.features ) {
+      VEK_TRACE( trace, 0, feature, " allocated on ", source.source, " for ", chip_->fapType );
+      allocation->featureIdIs( feature );
+      allocation->featureAttrIs( feature, source.commonFeatureAttr );
+      allocation->inputFeatureAttrIs( feature, attributes );
+   }
+   U8 index = 0;
+   for( VirtualCrps const & block : source.virtualCrpsAlloc ) {
+      auto const crps = std::find_if( crpss_.begin(), crpss_.end(),
+         [ & ]( CrpsId its ) { return !used[ its.value() ] && chip_->blocks.at( its ) == block; } );
+      VEK_ASSERT( crps != crpss_.end(), "No free CRPS matching virtualCrps found" );
+      used.set( crps->value() );
+      auto const chunk = allocation->chunkInfoIs( index++, block.size );
+      for( U8 core = 0; core < chip_->crpsCounters->maxNumCores(); ++core )
+         chunk->coreCrpsInfoIs( { core, chip_->crpsOnCore( *crps, core ) } );
+   }
+   allocation->numEntriesIs( source.numEntries );
+   published_[ source.source ] = allocation;
+   config_->versionInc( key, 1 );
+   config_->sourceAllocationInfoPtrIs( allocation );
+}
+
+void CrpsAllocator::withdraw( CounterHwConfig & config, SourceAndFapType const & key ) {
+   VEK_TRACE( trace, 0, "deleting ", key );
+   config.sourceAllocationInfoDel( key );
+   config.versionInc( key, 1 );
+   config.sourceAllocationInfoPtrDel( key );
+}
+
+} // namespace KoraCounters

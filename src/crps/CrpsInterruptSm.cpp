@@ -1,0 +1,116 @@
+#include "crps/CrpsInterruptSm.h"
+
+#include "vek/Trace.h"
+
+namespace KoraCounters {
+
+using namespace Hardware::Kora;
+using Hardware::CrpsExpansionMapMem;
+using Hardware::EtppcLatencyProfileTable;
+using ::Kora::Interrupts::KoraInterruptData;
+using ::Kora::Interrupts::KoraInterruptId;
+using SchanAccelShadow::RegId;
+
+namespace {
+
+Vek::Trace trace( "CrpsInterruptSm" );
+
+constexpr struct {
+   FapRevMajor major;
+   KoraInterruptId interrupts[ 2 ];
+   std::shared_ptr<AsicUtils::ChipAsicBase> ( *table )( Hardware::ChipType type, U8 variant );
+} tablesForInterrupt[] = {
+   { majorJericho2_, { 80905, 80906 }, EtppcLatencyProfileTable::makeAsicUtilsObjFunc },
+   { majorJericho2_, { 81316, 81317 }, CrpsExpansionMapMem::makeAsicUtilsObjFunc },
+   { majorJericho2c_, { 90863, 90864 }, EtppcLatencyProfileTable::makeAsicUtilsObjFunc },
+   { majorJericho2c_, { 91274, 91275 }, CrpsExpansionMapMem::makeAsicUtilsObjFunc },
+   { majorQumran2a_, { 110528, 110529 }, EtppcLatencyProfileTable::makeAsicUtilsObjFunc },
+   { majorQumran2a_, { 111163, 111164 }, CrpsExpansionMapMem::makeAsicUtilsObjFunc },
+};
+
+constexpr FapRevMajor refreshedMajors[] = { majorJericho2_, majorJericho2c_, majorQumran2a_ };
+
+constexpr decltype( tablesForInterrupt[ 0 ].table ) refreshedTables[] = {
+   Hardware::CrpsTypeMapMem::makeAsicUtilsObjFunc,
+   Hardware::ErppCounterTypeTable::makeAsicUtilsObjFunc,
+   Hardware::ErppOutlifProfileToCounterProfileTable::makeAsicUtilsObjFunc,
+   Hardware::IppcMapStatisticObject::makeAsicUtilsObjFunc,
+};
+
+} // namespace
+
+Vek::Ptr<CrpsInterruptSm::AgentInterruptData> CrpsInterruptSm::agentInterruptDataFactory() {
+   auto const data = Vek::make<AgentInterruptData>( "CrpsInterruptData" );
+   for( auto const & row : tablesForInterrupt )
+      for( KoraInterruptId const interrupt : row.interrupts )
+         data->interruptIs( interrupt, true );
+   return data;
+}
+
+CrpsInterruptSm::CrpsInterruptSm( Vek::Ptr<KoraCmdletRequiredStatus const> const & koraCmdletRequiredStatus,
+   Vek::Ptr<AgentInterruptData const> const & agentInterruptData,
+   Vek::Ptr<SchanAccelShadow::DownloadRequest> const & downloadRequest )
+   : koraCmdletRequiredStatus_( koraCmdletRequiredStatus ),
+     downloadRequest_( downloadRequest ),
+     agentInterruptData_( agentInterruptData, this,
+        { { AgentInterruptData::interruptLastReportedTimeAttr, &CrpsInterruptSm::handleInterrupt } } ),
+     timer_( Vek::activityManager().clock(), this, &CrpsInterruptSm::handleTimer ) {
+   timer_.timeMinIs( Vek::System::currentTime() + timerPeriod );
+}
+
+void CrpsInterruptSm::handleInterrupt( KoraInterruptData const & key ) {
+   VEK_TRACE( trace, 0, "CrpsInterruptSm::handleInterrupt fapName: ", key.fapName, " intrId: ", key.interruptId );
+   if( agentInterruptData_->interruptLastReportedTime( key ) == 0 )
+      return; // withdrawn
+   FapId const fap = koraCmdletRequiredStatus_->fapIdForFapName( key.fapName );
+   if( fap.isNull() ) {
+      VEK_TRACE( trace, 1, "handleInterrupt Received interrupt with invalid fapName: ", key.fapName );
+      return;
+   }
+   auto const info = koraCmdletRequiredStatus_->fapInfo( fap );
+   for( auto const & row : tablesForInterrupt )
+      if( row.major == info.fapRevision.majorRev
+         && ( row.interrupts[ 0 ] == key.interruptId || row.interrupts[ 1 ] == key.interruptId ) )
+         request( info, row.table );
+   if( !downloadRequest_->regBlockIds() )
+      VEK_TRACE( trace, 1, "CrpsInterruptSm::handleInterrupt no tables found for interrupt: ", key.interruptId,
+         ", for fapRevMajor: ", info.fapRevision.majorRev );
+   download();
+}
+
+void CrpsInterruptSm::handleTimer() {
+   VEK_TRACE( trace, 2, "CrpsInterruptSm::handleTimer" );
+   for( auto const & [ fap, info ] : koraCmdletRequiredStatus_->fapInfo() )
+      for( FapRevMajor const major : refreshedMajors )
+         if( major == info.fapRevision.majorRev )
+            for( auto const table : refreshedTables )
+               request( info, table );
+   download();
+   timer_.timeMinIs( Vek::System::currentTime() + timerPeriod );
+}
+
+void CrpsInterruptSm::request( FapInfo const & fap, TableMaker maker ) {
+   Hardware::ChipType const type = fap.fapRevision.chipType();
+   U32 const variants = maker( type, 0 )->tableVariantCount( type, 0 );
+   for( U32 variant = 0; variant < variants; ++variant ) {
+      auto const table = maker( type, static_cast<U8>( variant ) );
+      for( U32 core = 0; core < fap.numCores; ++core ) {
+         RegId block{ .fapId = fap.fapId, .isTable = table->isTable() };
+         bool const success = table->getSchanAddress( core, 0, 0, block.address, block.accessType, block.dstBlock );
+         VEK_ASSERT(
+            success, "Failed to getSchanAddress for identifier: ", core, " chipType: ", fap.fapRevision.chipType() );
+         block.address = RegId::wholeBlock;
+         VEK_TRACE( trace, 5, "Issuing SchanAccelShadow download request for fapId: ", block.fapId, " accType: 0x",
+            Vek::hex( block.accessType ), " dstBlk: 0x", Vek::hex( block.dstBlock ) );
+         downloadRequest_->regBlockIdIs( block );
+      }
+   }
+}
+
+void CrpsInterruptSm::download() { // the shadow takes the blocks inside this call
+   if( downloadRequest_->regBlockIds() )
+      downloadRequest_->blockDownloadVersionInc( 1 );
+   downloadRequest_->regBlockIdDelAll();
+}
+
+} // namespace KoraCounters

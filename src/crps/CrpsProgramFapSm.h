@@ -1,0 +1,74 @@
+#pragma once
+// Keeps the counter engines of one chip in step with the published allocation, with one CrpsSrcSm for each source that
+// the chip counts. A source whose allocation changes is disabled first, then enabled anew.
+//
+// What the chip has is on record, so that another run of the agent can go on from any point:
+//
+//    started  published
+//       x                 being enabled
+//       x         x       enabled
+//                 x       being disabled; also one that had not been enabled completely
+//
+// After a restart, the published sources are programmed again while hardware is bypassed, which fills the register
+// shadow. Then what was half done is finished, and only then the configuration is followed.
+
+#include "crps/CrpsSrcSm.h"
+#include "engine/FifoDmaTypes.h"
+
+namespace KoraCounters {
+
+class RestartStatus : public Vek::Entity { // one for all chips
+ public:
+   VEK_ENUM( Phase, rebuildShadowFromPublishedState_ = 0, finishPreviouslyStartedProgramming_ = 1, restartDone_ = 2 );
+
+   VEK_ATTR( Phase, restartPhase );
+};
+
+class CrpsProgramFapSm : public Vek::Entity {
+ public:
+   CrpsProgramFapSm( Hardware::Kora::FapId fapId, Vek::String fapName, Hardware::Kora::FapRevision fapRev,
+      Vek::Ptr<Hardware::Kora::CounterHwConfig const> const & counterEngineHwConfig,
+      Vek::Ptr<Hardware::Kora::CounterEngineFapStatus> const & counterEngineFapStatus,
+      Vek::Ptr<Hardware::Kora::CounterEnginePollStatus const> const & counterEnginePollStatus,
+      Vek::Ptr<FifoDmaFapConfig> const & fifoDmaFapConfig, Vek::Ptr<FifoDmaFapStatus const> const & fifoDmaFapStatus,
+      Vek::Ptr<RestartStatus const> const & restartStatus,
+      Vek::Ptr<::Agent::FlushEntityLogConfig> const & flushEntityLogConfig,
+      Vek::Ptr<CrpsProgramHelperFactory> const & crpsProgramHelperFactory );
+
+   Hardware::Kora::FapId const fapId;
+   Vek::String const fapName;
+   Vek::Ptr<FifoDmaFapConfig> const fifoDmaFapConfig;
+   Vek::Ptr<FifoDmaFapStatus const> const fifoDmaFapStatus;
+
+   VEK_ATTR( bool, rebuildShadowFromPublishedStateDone );
+   VEK_ATTR( bool, finishPreviouslyStartedProgrammingDone );
+
+ private:
+   using Source = Hardware::Kora::SourceAndFapType;
+   using Allocation = Hardware::Kora::CrpsSourceAllocationInfoPtr;
+
+   void handleRestartPhase();
+   void handleRestartProgress();
+   bool isSettled( Source const & source ) const;
+   void handleCounterSources();
+   void handleCounterSource( Source const & source );
+   void doEnableCounterSource( Source const & source, Allocation const & allocation );
+   void doDisableCounterSource( Source const & source );
+   void handleSrcSmState();
+   void handleGcTimer();
+   void handleUsedCrps( Hardware::Kora::Counters::CoreCrpsInfo const & engine );
+
+   Hardware::Kora::FapRevision const fapRev_;
+   Vek::Ptr<Hardware::Kora::CounterEngineFapStatus> const counterEngineFapStatus_;
+   Vek::Ptr<Hardware::Kora::CounterEnginePollStatus const> const counterEnginePollStatus_;
+   Vek::Ptr<::Agent::FlushEntityLogConfig> const flushEntityLogConfig_;
+   Vek::Ptr<CrpsProgramHelperFactory> const crpsProgramHelperFactory_;
+   Vek::Ptr<CrpsProgramHelperBase> const hardwareInitHelper_;
+   Vek::Timer gcTimer_; // a source that is done can't go in the midst of its own reaction
+   Vek::Watch<Hardware::Kora::CounterHwConfig const> const counterEngineHwConfig_;
+   Vek::Watch<RestartStatus const> const restartStatus_;
+   Vek::Watch<UsedCrpsDir> const usedCrpsDir_;
+   std::map<Source, Vek::Watch<CrpsSrcSm>> crpsSrcSm_;
+};
+
+} // namespace KoraCounters

@@ -1,0 +1,115 @@
+#include "crps/SpecialCounterFeaturesResolutionSm.h"
+
+#include "kora/CounterEngineUtils.h"
+#include "vek/Trace.h"
+
+namespace KoraCounters {
+
+using namespace FlexCounters;
+using Hardware::Kora::CliConfig;
+using Hardware::Kora::MirrorRateLimitStatus;
+using Hardware::Kora::Status;
+using Hardware::Kora::Counters::CounterEngineUtils;
+
+namespace {
+
+Vek::Trace trace( "SpecialCounterFeaturesResolutionSm" );
+
+bool hasJerichoOnly( Status const & status ) {
+   VEK_ASSERT( status.supportedFapRevMajors() );
+   for( auto const & [ major, fapType ] : status.supportedFapRevMajor() )
+      if( fapType != Hardware::Kora::fapTypeJericho_ )
+         return false;
+   return true;
+}
+
+} // namespace
+
+SpecialCounterFeaturesResolutionSm::SpecialCounterFeaturesResolutionSm(
+   Vek::Ptr<FeatureConfigDir const> const & features, Vek::Ptr<CliConfig const> const & cliConfig,
+   Vek::Ptr<Status const> const & status, Vek::Ptr<GroupSizeInfo const> const & groupSizes,
+   Vek::Ptr<MirrorRateLimitStatus const> const & mirrorRateLimit, Vek::Ptr<FeatureConfigDir> const & resolved )
+   : koraStatus_( status ),
+     resolvedFeatureDir_( resolved ),
+     koraCounterFeatureInfo_( Hardware::Kora::koraCounterFeatureInfoFactory() ),
+     tcamCountersCliSupported_( hasJerichoOnly( *status ) ),
+     featureConfigDir_( features, this,
+        { { FeatureConfigDir::featureEnabledAttr, &SpecialCounterFeaturesResolutionSm::handleCounterFeature } } ),
+     koraCliConfig_( cliConfig, this,
+        { { CliConfig::tcamCounterSelectionAttr, &SpecialCounterFeaturesResolutionSm::handleTcamCounterFeature } } ),
+     groupSizeInfo_( groupSizes, this,
+        { { GroupSizeInfo::groupSizeAttr, &SpecialCounterFeaturesResolutionSm::handleCounterFeature } } ),
+     mirrorRateLimitStatus_( mirrorRateLimit, this,
+        { { MirrorRateLimitStatus::mirrorRateLimitingEnabledAttr,
+           &SpecialCounterFeaturesResolutionSm::handleMirrorRateLimitingEnabled } } ) {
+   for( auto const & [ feature, attributes ] : features->featureEnabled() )
+      handleCounterFeature( feature );
+}
+
+void SpecialCounterFeaturesResolutionSm::handleCounterFeature( FeatureId feature ) {
+   if( tcamCountersCliSupported_
+      && ( feature == AclIngress_ || feature == PbrIngress_ || feature == TapAggIngress_ ) )
+      resolveAclPbrTapAgg();
+   else
+      handleRegularCounterFeature( feature );
+}
+
+void SpecialCounterFeaturesResolutionSm::handleRegularCounterFeature( FeatureId feature ) {
+   bool const enabled = featureConfigDir_->featureEnabledHas( feature );
+   VEK_TRACE( trace, 5, "handleRegularCounterFeature", enabled ? " Adding " : " Removing ", feature );
+   if( enabled )
+      resolvedFeatureDir_->featureEnabledIs(
+         feature, injectFeatureAttrs( feature, featureConfigDir_->featureEnabled( feature ) ) );
+   else
+      resolvedFeatureDir_->featureEnabledDel( feature );
+}
+
+void SpecialCounterFeaturesResolutionSm::handleTcamCounterFeature() {
+   if( tcamCountersCliSupported_ )
+      resolveAclPbrTapAgg();
+}
+
+void SpecialCounterFeaturesResolutionSm::handleMirrorRateLimitingEnabled() { handleCounterFeature( IngressVoq_ ); }
+
+void SpecialCounterFeaturesResolutionSm::resolveAclPbrTapAgg() {
+   U32 const selection = koraCliConfig_->tcamCounterSelection();
+   bool const pbr = featureConfigDir_->featureEnabledHas( PbrIngress_ );
+   bool const tapAgg = featureConfigDir_->featureEnabledHas( TapAggIngress_ );
+   if( pbr ) {
+      handleRegularCounterFeature( AclIngress_ );
+      handleRegularCounterFeature( PbrIngress_ );
+   } else {
+      resolveFromAcl( AclIngress_, selection <= 1, nullptr );
+      resolveFromAcl( PbrIngress_, selection == 0 || selection == 2, &FeatureAttributes::pbrShareable );
+   }
+   if( tapAgg )
+      handleRegularCounterFeature( TapAggIngress_ );
+   else
+      resolveFromAcl( TapAggIngress_, selection == 0 || pbr, &FeatureAttributes::tapAggShareable );
+}
+
+void SpecialCounterFeaturesResolutionSm::resolveFromAcl(
+   FeatureId feature, bool selected, U8 FeatureAttributes::*shareable ) {
+   bool const enabled = selected && featureConfigDir_->featureEnabledHas( AclIngress_ );
+   VEK_TRACE( trace, 5, "resolveAclPbrTapAgg", enabled ? " Adding " : " Removing ", feature );
+   if( !enabled ) {
+      resolvedFeatureDir_->featureEnabledDel( feature );
+      return;
+   }
+   FeatureAttributes attributes = featureConfigDir_->featureEnabled( AclIngress_ );
+   if( shareable )
+      attributes.*shareable = 1;
+   resolvedFeatureDir_->featureEnabledIs( feature, injectFeatureAttrs( feature, attributes ) );
+}
+
+SpecialCounterFeaturesResolutionSm::FeatureAttributes SpecialCounterFeaturesResolutionSm::injectFeatureAttrs(
+   FeatureId feature, FeatureAttributes attributes ) const {
+   attributes.groupSize = groupSizeInfo_->groupSizeHas( feature ) ? groupSizeInfo_->groupSize( feature ) : 1;
+   if( feature == IngressVoq_
+      && CounterEngineUtils::isFeatureSupported(
+         feature, { .mirrorRateLimit = 1 }, koraCounterFeatureInfo_, koraStatus_ ) )
+      attributes.mirrorRateLimit = mirrorRateLimitStatus_->mirrorRateLimitingEnabled();
+   return attributes;
+}
+
+} // namespace KoraCounters

@@ -1,0 +1,25 @@
+#pragma once
+// A counter source as the engine has set it up for the chips of one family. What the chips' engines need of it, they
+// share.
+
+#include "agent/StatTracker.h"
+#include "engine/CrpsSums.h"
+#include "kora/CrpsCounters.h"
+
+#include <array>
+
+namespace KoraCounters {
+
+struct CounterSource : Vek::Entity {
+   CounterSource( Hardware::Kora::SourceAndFapType const & itsKey,
+      Hardware::Kora::CrpsSourceAllocationInfoPtr const & itsAllocation )
+      : key( itsKey ),
+        allocation( itsAllocation ) {}
+
+   Hardware::Kora::SourceAndFapType const key;
+   Hardware::Kora::CrpsSourceAllocationInfoPtr const allocation; // as it was then; the published one may be newer
+   Vek::Ptr<DurationStatTracker> const sourceStatTracker = Vek::make<DurationStatTracker>(); // of the feature's work
+   std::array<CrpsSums, Hardware::Kora::LocalCoreId::all()> sums;                            // by core
+};
+
+} // namespace KoraCounters

@@ -1,0 +1,87 @@
+#include "engine/CrpsEntryHandler.h"
+
+#include "flitlogger/Pairedlog.h"
+#include "kora/CrpsCounters.h"
+
+namespace KoraCounters {
+
+using Hardware::Kora::CrpsCounters;
+using Hardware::Kora::FapType;
+using Flitlogger::defaultFlitloggerHandle;
+
+namespace {
+
+Vek::Trace trace( "CounterEngineEntryInfo" );
+
+// Whether a feature is counted where that source is. What else a source may tell of has no state machine.
+bool takes( FeatureId feature, Hardware::Kora::Counters::CrpsSource const & source ) {
+   using namespace Hardware::Kora::Counters;
+   switch( source.sourceType ) {
+   case ingressVoq_:
+      return ( source.instance == 0 && feature == FlexCounters::MaxQueueSize_ )
+         || ( source.instance == 1 && feature == FlexCounters::IngressVoq_ );
+   case egressQueue_:
+      return feature == FlexCounters::EgressQueue_ || feature == FlexCounters::EgressEcn_;
+   case egressTm_:
+      return feature == FlexCounters::EgressQueue_;
+   case ingressFlex_:
+   case egressFlex_:
+   case sample_:
+      return CrpsCounters::isFlexCounterTableFeature( feature );
+   default:
+      return false;
+   }
+}
+
+} // namespace
+
+CrpsEntryHandler::CrpsEntryHandler(
+   Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & counterEngineStatus,
+   Vek::Ptr<Hardware::Kora::Status const> const & koraStatus, Vek::Ptr<FlexCounterSmDir> const & flexCounterSmDir )
+   : counterEngineStatus_( counterEngineStatus ),
+     koraStatus_( koraStatus ),
+     flexCounterSmDir_( flexCounterSmDir ) {}
+
+FeatureId CrpsEntryHandler::crpsEntryFeature( CrpsSource const & source, FapId fap ) const {
+   FapType const type = koraStatus_->fapType( fap );
+   auto const & allocation = counterEngineStatus_->sourceAllocationInfo( { source, type } );
+   if( !allocation ) {
+      FLIT( defaultFlitloggerHandle, "No sourceAllocationInfo found for sourceType ", source.pretty(),
+         " and fapType ", U32{ type } );
+      return FlexCounters::Invalid_;
+   }
+   if( !allocation->featureIds() ) {
+      FLIT( defaultFlitloggerHandle, "No features found for sourceType ", source.pretty(), " and fapType ",
+         U32{ type } );
+      return FlexCounters::Invalid_;
+   }
+   // Features that split their source's memory can't be told apart here.
+   FeatureId const primary = allocation->primaryFeatureId();
+   bool const shared = CrpsCounters::isSharedCrpsMemRangeFeature( primary );
+   return allocation->featureIds() == 1 || shared ? primary : FlexCounters::Invalid_;
+}
+
+void CrpsEntryHandler::handleCrpsEntries(
+   CrpsSource const & source, FapId fap, LocalCoreId core, CrpsSums & sums ) const {
+   Flitlogger::BlockTimer const timer( defaultFlitloggerHandle, "handleCrpsEntries" );
+   FeatureId const feature = crpsEntryFeature( source, fap );
+   VEK_ASSERT( !feature || CrpsCounters::useFifoDmaToSupe( feature ), "feature ", feature,
+      " not expected to have sent FIFO DMA updates to supervisor" );
+   bool const taken = takes( feature, source );
+   auto const machine = taken ? flexCounterSmDir_->flexCounterSmTable( feature ) : nullptr;
+   if( !machine ) {
+      if( taken || ( feature && source.sourceType >= Hardware::Kora::Counters::ingressFlex_ ) )
+         PAIRED( trace, "Feature not associated with FlexCounterControlSm: fapId %s, coreId %s, feature %s.", fap,
+            core, U32{ feature } );
+      sums.takeAll( []( U32, CrpsEntry const & ) {} );
+      return;
+   }
+   sums.takeAll( [ & ]( U32 counterAddr, CrpsEntry const & entry ) {
+      FLIT( defaultFlitloggerHandle, "handleFlexCounterCrpsEntry featureId ", U32{ feature }, " fapId ", fap,
+         " coreId ", core, " counterAddr ", counterAddr, " packetCount ", entry.pktCount, " byteCount ",
+         entry.byteCount );
+      machine->updateCounters( feature, fap, core, counterAddr, entry.pktCount, entry.byteCount );
+   } );
+}
+
+} // namespace KoraCounters

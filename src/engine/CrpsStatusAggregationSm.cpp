@@ -1,0 +1,192 @@
+#include "engine/CrpsStatusAggregationSm.h"
+
+#include "env/Env.h"
+#include "vek/Trace.h"
+
+#include <set>
+
+namespace KoraCounters {
+
+using FlexCounters::FeatureId;
+using FlexCounters::FeatureStatus;
+using Hardware::Kora::CounterEngineStatusDir;
+using Hardware::Kora::CounterHwConfig;
+using Hardware::Kora::FapId;
+using Hardware::Kora::FapType;
+
+namespace {
+
+Vek::Trace trace( "CounterEngineDynamicSm" );
+
+constexpr Vek::Seconds retryPeriod = 1;
+
+} // namespace
+
+CrpsStatusAggregationSm::CrpsStatusAggregationSm( Vek::Ptr<Vek::Dir> const & fcFeatureStatusDir,
+   Vek::Ptr<Hardware::Kora::Status const> const & koraStatus,
+   Vek::Ptr<CounterHwConfig const> const & counterEngineHwConfig,
+   Vek::Ptr<Vek::Dir const> const & counterEngineStatusDirKoraCounters,
+   Vek::Ptr<Vek::Dir const> const & counterEngineStatusDirKoraFap,
+   Vek::Ptr<Hardware::Kora::CounterEngineStatus> const & counterEngineStatus,
+   Vek::Ptr<Hardware::Kora::CrpsCounters::CrpsAllocationInfo const> const & crpsAllocationInfo )
+   : fcFeatureStatusDir_( fcFeatureStatusDir ),
+     koraStatus_( koraStatus ),
+     counterEngineStatus_( counterEngineStatus ),
+     crpsAllocationInfo_( crpsAllocationInfo ),
+     crpsStatusClock_( Vek::activityManager().clock(), this, &CrpsStatusAggregationSm::kickReview ),
+     counterEngineHwConfig_(
+        counterEngineHwConfig, this, { { CounterHwConfig::versionAttr, &CrpsStatusAggregationSm::handleVersion } } ),
+     counterEngineStatusDirKoraCounters_( counterEngineStatusDirKoraCounters, this,
+        { { Vek::Dir::entityAttr, &CrpsStatusAggregationSm::handleKoraCountersSlice } } ),
+     counterEngineStatusDirKoraFap_( counterEngineStatusDirKoraFap, this,
+        { { Vek::Dir::entityAttr, &CrpsStatusAggregationSm::handleKoraFapSlice } } ) {
+   VEK_TRACE( trace, 0, "CrpsStatusAggregationSm::handleInitialized" );
+   initializeFeatureStatus();
+   crpsStatusClock_.timeMinIs( Vek::never ); // until a chip has reported
+   for( auto const & [ slice, status ] : counterEngineStatusDirKoraCounters->entity() )
+      handleKoraCountersSlice( slice );
+   for( auto const & [ slice, status ] : counterEngineStatusDirKoraFap->entity() )
+      handleKoraFapSlice( slice );
+}
+
+// What an earlier run has left stays until the first publication.
+void CrpsStatusAggregationSm::initializeFeatureStatus() {
+   for( auto const & [ feature, isDynamic ] : crpsAllocationInfo_->isDynamicCrpsFeature() ) {
+      Vek::String const name = stringValue( feature );
+      if( fcFeatureStatusDir_->entity<FeatureStatus>( name ) )
+         continue;
+      auto const status = Vek::make<FeatureStatus>( name );
+      status->featureIdIs( feature );
+      status->defaultStateIs( crpsAllocationInfo_->isDefaultCrpsFeature( feature ) );
+      fcFeatureStatusDir_->entityIs( name, status );
+   }
+}
+
+// ---- What calls for a review ----
+
+void CrpsStatusAggregationSm::handleKoraCountersSlice( Vek::String const & slice ) {
+   handleSlice( *counterEngineStatusDirKoraCounters_.get(), slice );
+}
+
+void CrpsStatusAggregationSm::handleKoraFapSlice( Vek::String const & slice ) {
+   handleSlice( *counterEngineStatusDirKoraFap_.get(), slice );
+}
+
+void CrpsStatusAggregationSm::handleSlice( Vek::Dir const & dir, Vek::String const & slice ) {
+   std::pair const key( &dir, slice );
+   inputCounterStatusDirSm_.erase( key );
+   if( auto const sliceDir = dir.entity<CounterEngineStatusDir const>( slice ) ) {
+      VEK_TRACE( trace, 1, "Create inputCounterStatusDirDm for slice ", slice );
+      inputCounterStatusDirSm_.emplace( key, Vek::make<InputCounterStatusDirSm>( sliceDir, this ) );
+   }
+}
+
+void CrpsStatusAggregationSm::handleVersion() {
+   VEK_TRACE( trace, 0, "CrpsStatusAggregationSm handleVersion" );
+   crpsStatusClock_.timeMinIs( Vek::System::currentTime() );
+}
+
+// ---- Review ----
+
+void CrpsStatusAggregationSm::kickReview() {
+   VEK_TRACE( trace, 9, "CrpsStatusAggregationSm::kickReview" );
+   if( !koraStatus_->portMapValid() ) {
+      VEK_TRACE( trace, 1, "Port map invalid" );
+      kickReviewAgain();
+      return;
+   }
+
+   bool anyLinecard = false;
+   bool anyReady = false;
+   for( auto const & [ slotName, slot ] : koraStatus_->slotInfo() ) {
+      if( slot.slotType != Hardware::Kora::linecardSlot )
+         continue;
+      anyLinecard = true;
+      if( slot.slotState != Hardware::Kora::slotStateInitialized_ )
+         continue;
+      auto const sliceDir =
+         counterEngineStatusDirAgent( slot.fapType ).entity<CounterEngineStatusDir const>( slotName );
+      if( !sliceDir )
+         continue;
+      if( !isReady( slot, *sliceDir ) ) {
+         VEK_TRACE( trace, 1, "Found at least one source for which all FAPs aren't ready. Kick review again" );
+         kickReviewAgain();
+         return;
+      }
+      anyReady = true;
+   }
+
+   if( anyReady ) {
+      publish();
+      return;
+   }
+   VEK_TRACE( trace, 1, "No initialized linecards found" );
+   if( anyLinecard ) {
+      VEK_TRACE( trace, 1, "Linecards present but not initialized. Kick review again" );
+      kickReviewAgain();
+   }
+}
+
+void CrpsStatusAggregationSm::kickReviewAgain() {
+   crpsStatusClock_.timeMinIs( Vek::System::currentTime() + retryPeriod );
+}
+
+// Where those who program the chips of that family report.
+Vek::Dir const & CrpsStatusAggregationSm::counterEngineStatusDirAgent( FapType fapType ) const {
+   VEK_ASSERT( fapType != FapType::fapTypeUnknown_ );
+   bool const byOthers = ( fapType == Hardware::Kora::fapTypeArad_ || fapType == Hardware::Kora::fapTypeJericho_ )
+      && !getToggleState( "KoraCountersProgramSmJericho", "KoraToggles.json", true );
+   return *( byOthers ? counterEngineStatusDirKoraFap_ : counterEngineStatusDirKoraCounters_ ).get();
+}
+
+bool CrpsStatusAggregationSm::isReady(
+   Hardware::Kora::SlotInfo const & slot, CounterEngineStatusDir const & sliceDir ) const {
+   VEK_ASSERT( slot.numChips >= 1 );
+   bool ready = true;
+   for( U32 chip = 0; chip != slot.numChips; ++chip ) {
+      FapId const fap = slot.firstFapId + chip;
+      Vek::String const & fapName = koraStatus_->fapName( fap );
+      auto const status = sliceDir.counterEngineStatus( fapName );
+      if( !status )
+         return false;
+      for( auto const & [ source, version ] : counterEngineHwConfig_->version() )
+         if( source.fapType == koraStatus_->fapType( fap ) && version != status->version( source ) ) {
+            VEK_TRACE( trace, 9, "Version mismatch on ", fapName, " for source ", source, " HwConfig version is ",
+               version, " FAP version is ", status->version( source ) );
+            ready = false;
+         }
+   }
+   return ready;
+}
+
+// First all that goes, then all that comes: an engine may move from one source to another.
+void CrpsStatusAggregationSm::publish() {
+   for( auto const & [ source, published ] : counterEngineStatus_->sourceAllocationInfo() )
+      if( !published->isEqual( counterEngineHwConfig_->sourceAllocationInfoPtr( source ) ) ) {
+         VEK_TRACE( trace, 1, "Deleting Allocation Info ", source );
+         counterEngineStatus_->featuresValidIs( false );
+         counterEngineStatus_->sourceAllocationInfoDel( source );
+      }
+
+   std::set<FeatureId> allocated;
+   for( auto const & [ source, allocation ] : counterEngineHwConfig_->sourceAllocationInfoPtr() ) {
+      VEK_TRACE( trace, 1, "Adding Allocation Info ", source );
+      counterEngineStatus_->featuresValidIs( false );
+      counterEngineStatus_->sourceAllocationInfoIs( allocation );
+      for( FeatureId const feature : allocation->featureId() )
+         allocated.insert( feature );
+   }
+
+   for( auto const & [ feature, isDynamic ] : crpsAllocationInfo_->isDynamicCrpsFeature() ) {
+      auto const status = fcFeatureStatusDir_->entity<FeatureStatus>( stringValue( feature ) );
+      VEK_ASSERT( status );
+      status->stateIs( isDynamic && allocated.contains( feature ) );
+   }
+
+   if( !counterEngineStatus_->featuresValid() ) {
+      counterEngineStatus_->featuresValidIs( true );
+      counterEngineStatus_->versionInc( 1 );
+   }
+}
+
+} // namespace KoraCounters

@@ -1,0 +1,55 @@
+#pragma once
+// Publishes the allocation of the counter engines once every chip has applied it, so that no record is taken for
+// another source's.
+//
+//  - All or nothing: one source that one chip hasn't applied in exactly the version asked for holds back all of them,
+//    and readers keep the last allocation.
+//  - Cards that aren't ready, or whose chips nobody programs yet, hold back nothing as long as one card is complete.
+//  - Changes are reviewed from the loop, many at a time. What isn't ready is looked at again each second.
+//  - featuresValid is false while the published records change, and version rises at the end.
+
+#include "engine/InputCounterStatusDirSm.h"
+#include "flexcounters/FeatureConfig.h"
+#include "kora/CrpsCounters.h"
+#include "vek/Dir.h"
+#include "vek/Loop.h"
+
+namespace KoraCounters {
+
+class CrpsStatusAggregationSm : public Vek::Entity {
+ public:
+   CrpsStatusAggregationSm( Vek::Ptr<Vek::Dir> const & fcFeatureStatusDir,
+      Vek::Ptr<Hardware::Kora::Status const> const & koraStatus,
+      Vek::Ptr<Hardware::Kora::CounterHwConfig const> const & counterEngineHwConfig,
+      Vek::Ptr<Vek::Dir const> const & counterEngineStatusDirKoraCounters,
+      Vek::Ptr<Vek::Dir const> const & counterEngineStatusDirKoraFap,
+      Vek::Ptr<Hardware::Kora::CounterEngineStatus> const & counterEngineStatus,
+      Vek::Ptr<Hardware::Kora::CrpsCounters::CrpsAllocationInfo const> const & crpsAllocationInfo );
+
+   void handleVersion(); // a version has changed, as asked for or as applied
+
+ private:
+   void initializeFeatureStatus();
+   void handleKoraCountersSlice( Vek::String const & slice );
+   void handleKoraFapSlice( Vek::String const & slice );
+   void handleSlice( Vek::Dir const & dir, Vek::String const & slice );
+
+   void kickReview();
+   void kickReviewAgain();
+   Vek::Dir const & counterEngineStatusDirAgent( Hardware::Kora::FapType fapType ) const;
+   bool isReady(
+      Hardware::Kora::SlotInfo const & slot, Hardware::Kora::CounterEngineStatusDir const & sliceDir ) const;
+   void publish();
+
+   Vek::Ptr<Vek::Dir> const fcFeatureStatusDir_;
+   Vek::Ptr<Hardware::Kora::Status const> const koraStatus_;
+   Vek::Ptr<Hardware::Kora::CounterEngineStatus> const counterEngineStatus_;
+   Vek::Ptr<Hardware::Kora::CrpsCounters::CrpsAllocationInfo const> const crpsAllocationInfo_;
+   Vek::Timer crpsStatusClock_;
+   Vek::Watch<Hardware::Kora::CounterHwConfig const> const counterEngineHwConfig_;
+   Vek::Watch<Vek::Dir const> const counterEngineStatusDirKoraCounters_;
+   Vek::Watch<Vek::Dir const> const counterEngineStatusDirKoraFap_;
+   std::map<std::pair<Vek::Dir const *, Vek::String>, Vek::Ptr<InputCounterStatusDirSm>> inputCounterStatusDirSm_;
+};
+
+} // namespace KoraCounters

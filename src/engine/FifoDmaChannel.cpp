@@ -1,0 +1,162 @@
+#include "engine/FifoDmaChannel.h"
+
+#include "engine/ChipAccess.h"
+#include "env/Env.h"
+#include "flitlogger/Pairedlog.h"
+#include "schan/Command.h"
+
+namespace KoraCounters {
+
+using Hardware::CmicFifoRdDmaCfg;
+using Hardware::CmicFifoRdDmaCfg1;
+using Hardware::CmicFifoRdDmaStat;
+using Hardware::CmicFifoRdDmaStatClr;
+using Hardware::CrpsPrefetchHead;
+using Hardware::Kora::CrpsCounters;
+
+namespace {
+
+Vek::Trace trace( "FifoDmaSm" );
+
+constexpr Vek::Seconds abortTimeout = 30;
+constexpr Vek::Seconds abortPollPeriod = 100e-6;
+constexpr U32 ringOf16384Records = 8; // as hostNumEntriesSel puts it
+
+} // namespace
+
+FifoDmaChannel::FifoDmaChannel( Fru::HamImpl & chip, Hardware::Kora::FapRevision revision, U16 fifo )
+   : chip_( chip ),
+     type_( revision.chipType() ),
+     crpsCounters_( *CrpsCounters::crpsCountersFactory( revision.majorRev ) ),
+     map_( *crpsCounters_.cmicRegisterMap() ),
+     fifo_( fifo ),
+     channel_( crpsCounters_.fifoChannel( fifo ) ),
+     cmic_( crpsCounters_.cmicId() ) {}
+
+U32 FifoDmaChannel::read( Register place ) const { return readRegister( chip_, ( map_.*place )( cmic_, channel_ ) ); }
+
+void FifoDmaChannel::read( Register place, AsicUtils::ChipAsicBase & image ) const {
+   *image.data() = readPresentRegister( chip_, ( map_.*place )( cmic_, channel_ ) );
+}
+
+void FifoDmaChannel::write( Register place, U32 value ) {
+   writeRegister( chip_, ( map_.*place )( cmic_, channel_ ), value );
+}
+
+void FifoDmaChannel::start( U64 ring ) {
+   if( !map_.singleCmic() ) {
+      FifoDmaChannel former( *this );
+      former.cmic_ = 0;
+      former.stop();
+   }
+   stop();
+   VEK_TRACE( trace, 7, "startFifoDma fifoId: ", fifo_, ", ring: 0x", Vek::hex( ring ) );
+
+   // What the channel reads, word by word.
+   auto const head = crpsCounters_.prefetchHead( fifo_ );
+   U32 const width = CrpsPrefetchHead::width( type_, head.selector );
+   U32 address = 0;
+   U8 accessType = 0;
+   U8 block = 0;
+   bool const success = CrpsPrefetchHead::getSchanAddress(
+      type_, head.selector, address, accessType, block, head.instance, head.index, head.arrayIndex );
+   VEK_ASSERT( success );
+   write( &Map::schanAddr, address );
+   write( &Map::schanCommand,
+      SchanAccel::commandHeader(
+         Hardware::Kora::schanHeaderVersion( type_ ), SchanAccel::fifoRead, block, accessType, width ) );
+
+   write( &Map::startAddrLo, static_cast<U32>( ring ) );
+   if( map_.hasStartAddrHi() )
+      write( &Map::startAddrHi, map_.startAddrHiBits() | static_cast<U32>( ring >> 32 ) );
+
+   U32 const timeout = crpsCounters_.fifoDmaTimeout();
+   CmicFifoRdDmaCfg::WithStorage config( type_ );
+   read( &Map::config, config );
+   config.nackFatalIs( 1 );
+   config.beatCountIs( width );
+   config.hostNumEntriesSelIs( ringOf16384Records );
+   config.endianessIs( 0 );
+   config.timeoutCountIs( map_.timeoutCount( timeout ) );
+   config.abortIs( 0 );
+   config.enableIs( 0 );
+   write( &Map::config, config );
+   write( &Map::auxConfig, crpsCounters_.auxiliaryConfig() );
+   if( map_.hasConfig1() ) {
+      CmicFifoRdDmaCfg1::WithStorage config1( type_ );
+      read( &Map::config1, config1 );
+      config1.timeoutCountMsbBitsIs( map_.timeoutCountMsbBits( timeout ) );
+      write( &Map::config1, config1 );
+   }
+   config.enableIs( 1 );
+   write( &Map::config, config );
+   dumpRegisters();
+}
+
+void FifoDmaChannel::stop() {
+   CmicFifoRdDmaCfg::WithStorage config( type_ );
+   read( &Map::config, config );
+   if( !config.enable() ) {
+      VEK_TRACE( trace, 2, "stopFifoDma - FIFO DMA not enabled" );
+      return;
+   }
+   config.abortIs( 1 );
+   write( &Map::config, config );
+   bool const aborted = awaitAbort();
+   config.enableIs( 0 );
+   write( &Map::config, config );
+   if( !aborted ) {
+      VEK_TRACE( trace, 1, "stopFifoDma - FIFO DMA abort failed!!\n" );
+      return;
+   }
+   clearErrors();
+   config.abortIs( 0 );
+   write( &Map::config, config );
+}
+
+bool FifoDmaChannel::awaitAbort() const {
+   Vek::Seconds const deadline = Vek::System::currentTime() + abortTimeout;
+   CmicFifoRdDmaStat::WithStorage status( type_ );
+   do {
+      Vek::System::sleep( abortPollPeriod );
+      read( &Map::stat, status );
+   } while( !status.aborted() && !status.error() && Vek::System::currentTime() < deadline && !inSimulation() );
+   return status.aborted() || inSimulation();
+}
+
+bool FifoDmaChannel::isRunning() const {
+   CmicFifoRdDmaCfg::WithStorage config( type_ );
+   read( &Map::config, config );
+   return config.enable() && !config.abort();
+}
+
+U32 FifoDmaChannel::status() const { return read( &Map::stat ); }
+
+void FifoDmaChannel::clearErrors() {
+   CmicFifoRdDmaStatClr::WithStorage errors( type_ );
+   errors.hostmemOverflowIs( 1 );
+   errors.hostmemTimeoutIs( 1 );
+   errors.ecc2BitCheckFailIs( 1 );
+   write( &Map::statClr, errors );
+}
+
+void FifoDmaChannel::dumpRegisters() const {
+   auto const readIf = [ this ]( U64 exists, Register place ) { return exists ? read( place ) : 0; };
+   U32 const config = read( &Map::config );
+   U32 const config1 = readIf( map_.hasConfig1(), &Map::config1 );
+   U32 const stat = status();
+   U32 const startAddrLo = read( &Map::startAddrLo );
+   U32 const startAddrHi = readIf( map_.hasStartAddrHi(), &Map::startAddrHi );
+   U32 const writePtrLo = read( &Map::writePtrLo );
+   U32 const writePtrHi = readIf( map_.hasWritePtrHi(), &Map::writePtrHi );
+   U32 const validEntries = read( &Map::validEntries );
+   U32 const entriesRead = read( &Map::entriesRead );
+   PAIRED( trace,
+      "dumpFifoDmaRegisters - fifoId: %s, cmicId: %s, fifoChannel: %s, config: 0x%x, config1: 0x%x, stat: 0x%x, "
+      "startAddrHi: 0x%x, startAddrLo: 0x%x, writePtrHi: 0x%x, writePtrLo: 0x%x, validEntries: 0x%x, "
+      "entriesRead: 0x%x",
+      fifo_, cmic_, channel_, config, config1, stat, startAddrHi, startAddrLo, writePtrHi, writePtrLo, validEntries,
+      entriesRead );
+}
+
+} // namespace KoraCounters

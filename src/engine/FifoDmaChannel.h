@@ -1,0 +1,48 @@
+#pragma once
+// The DMA channel that writes the records of one counter FIFO into its ring in host memory.
+//
+// The chip's registers are all the state there is, so an object may be made for each use. Every operation throws
+// ChipGone when the chip vanishes under it. What had been written by then stays, and start() copes with it.
+
+#include "fru/Fru.h"
+#include "hardware/Registers.h"
+#include "kora/CrpsCounters.h"
+
+namespace KoraCounters {
+
+class FifoDmaChannel {
+ public:
+   FifoDmaChannel( Fru::HamImpl & chip, Hardware::Kora::FapRevision revision, U16 fifo );
+
+   // From the first record of the ring at that physical address, whatever the channel did before.
+   void start( U64 ring );
+
+   // Waits until the chip has let go of the ring. One that never does holds the agent for 30 seconds; its channel is
+   // off then all the same.
+   void stop();
+
+   bool isRunning() const;
+   U32 status() const; // the word as read, for CmicFifoRdDmaStat
+   void clearErrors();
+   void dumpRegisters() const; // into the trace
+
+ private:
+   using Map = Hardware::CmicRegisterMap;
+   using Register = U32 ( Map::* )( U32 cmic, U32 channel ) const;
+
+   U32 read( Register place ) const;
+   void read( Register place, AsicUtils::ChipAsicBase & image ) const;
+   void write( Register place, U32 value );
+   void write( Register place, AsicUtils::ChipAsicBase & image ) { write( place, *image.data() ); }
+   bool awaitAbort() const;
+
+   Fru::HamImpl & chip_;
+   Hardware::ChipType const type_;
+   Hardware::Kora::CrpsCounters const & crpsCounters_;
+   Map const & map_;
+   U16 const fifo_;
+   U32 const channel_;
+   U32 cmic_;
+};
+
+} // namespace KoraCounters

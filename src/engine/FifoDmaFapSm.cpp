@@ -1,0 +1,176 @@
+#include "engine/FifoDmaFapSm.h"
+
+#include "engine/ChipAccess.h"
+#include "engine/LinecardDma.h"
+#include "env/Env.h"
+#include "flitlogger/Pairedlog.h"
+
+namespace KoraCounters {
+
+using Hardware::CmicFifoRdDmaStat;
+using Hardware::Kora::BypassHardware;
+using Hardware::Kora::CrpsCounters;
+
+namespace {
+
+Vek::Trace trace( "FifoDmaSm" );
+
+Vek::LogHandle const KORA_COUNTER_DMA_ERROR( "KORA_COUNTER_DMA_ERROR", Vek::logError,
+   "Counter DMA error (%d) on FIFO %d occurred for %s",
+   "An error has happened while reading queue counters. This may result in lost queue counter updates.",
+   Vek::ContactSupport, 28800.0, 1.0, 0 );
+
+} // namespace
+
+FifoDmaFapSm::FifoDmaFapSm( FapId fapId, Vek::String fapName, Hardware::Kora::FapRevision fapRev,
+   Vek::Ptr<FifoDmaFapConfig const> const & config, Vek::Ptr<FifoDmaFapStatus> const & status,
+   Vek::Ptr<BypassHardware const> const & bypassHardware, Vek::Ptr<Fru::HamImpl> const & hamImpl, U32 maxFapsPerSlot,
+   Vek::String const & slotName, U32 localFapId )
+   : fapId_( fapId ),
+     fapName_( std::move( fapName ) ),
+     fapRev_( fapRev ),
+     fifoDmaFapStatus_( status ),
+     hamImpl_( hamImpl ),
+     localFapId_( localFapId ),
+     crpsCounters_( CrpsCounters::crpsCountersFactory( fapRev.majorRev ) ),
+     dmaAddress_( allocateDma( slotName, maxFapsPerSlot ) ),
+     crpsInUse_( crpsCounters_->numFifos() ),
+     fifoDmaFapConfig_( config, this, { { FifoDmaFapConfig::crpsEnableAttr, &FifoDmaFapSm::handleCrpsEnable } } ),
+     bypassHardware_(
+        bypassHardware, this, { { BypassHardware::enabledAttr, &FifoDmaFapSm::handleBypassHardware } } ),
+     timer_( Vek::activityManager().clock(), this, &FifoDmaFapSm::handleTimer ) {
+   handleTimer();
+   for( CoreCrpsInfo const & engine : config->crpsEnable() )
+      handleCrpsEnable( engine );
+   VEK_TRACE( trace, 0, "FifoDmaFapSm::handleInitialized fapId: ", fapId_, ", localFapId: ", localFapId_,
+      ", fapRev: ", fapRev_, ", dmaAddress: ", dmaAddress_ );
+}
+
+U64 FifoDmaFapSm::allocateDma( Vek::String const & slotName, U32 maxFapsPerSlot ) const {
+   if( inSimulation() )
+      return ( fapId_.value() / 6u + 69 ) << 20; // only ever shown
+   LinecardDma const chunk = linecardDma( slotName, *crpsCounters_, maxFapsPerSlot, __FILE__ );
+   VEK_TRACE( trace, 0, "allocateDma - Dma chunk name: ", chunk.name, ", fapId: ", fapId_, ", slotName: ", slotName,
+      ", size per FAP: 0x", Vek::hex( chunk.size / maxFapsPerSlot ), ", total size: 0x", Vek::hex( chunk.size ),
+      ", dmaAddress: 0x", Vek::hex( chunk.physical ) );
+   return chunk.physical;
+}
+
+// ---- Requests ----
+
+void FifoDmaFapSm::handleCrpsEnable( CoreCrpsInfo const & engine ) {
+   VEK_TRACE( trace, 6, "FifoDmaFapSm::handleCrpsEnable fapId: ", fapId_, " crpsId: ", engine.crpsId,
+      " coreId: ", engine.localCoreId );
+   if( engine.localCoreId >= crpsCounters_->maxNumCores() )
+      return;
+   if( fifoDmaFapConfig_->crpsEnableHas( engine ) )
+      maybeStartFifoForCrps( engine );
+   else
+      maybeStopFifoForCrps( engine );
+}
+
+void FifoDmaFapSm::maybeStartFifoForCrps( CoreCrpsInfo const & engine ) {
+   U16 const fifo = crpsCounters_->fifoIdForCrps( engine.localCoreId, engine.crpsId );
+   FLIT( Flitlogger::defaultFlitloggerHandle, "MaybeStartFifoDma ", fifo );
+   auto & inUse = crpsInUse_.at( fifo );
+   if( inUse.empty() )
+      doStartCrpsFifoDma( fifo );
+   inUse.insert( engine );
+   fifoDmaFapStatus_->crpsEnabledIs( engine );
+}
+
+void FifoDmaFapSm::maybeStopFifoForCrps( CoreCrpsInfo const & engine ) {
+   U16 const fifo = crpsCounters_->fifoIdForCrps( engine.localCoreId, engine.crpsId );
+   FLIT( Flitlogger::defaultFlitloggerHandle, "MaybeStopFifoDma ", fifo );
+   auto & inUse = crpsInUse_.at( fifo );
+   if( inUse.erase( engine ) && inUse.empty() )
+      doStopCrpsFifoDma( fifo );
+   fifoDmaFapStatus_->crpsEnabledDel( engine );
+}
+
+// ---- Hardware ----
+
+template<class Work>
+void FifoDmaFapSm::onChip( char const * operation, Work const & work ) {
+   if( bypassHardware_->enabled() )
+      return;
+   if( !hamImpl_ || !hamImpl_->hardwarePresent() ) {
+      VEK_TRACE( trace, 2, operation, " - skipping on fapId: ", fapId_, " hardware is not present" );
+      return;
+   }
+   try {
+      work();
+   } catch( ChipGone const & ) {
+      VEK_TRACE( trace, 2, operation, " - Caught SIGBUS, probably due to HW hot removal of ", fapId_ );
+   }
+}
+
+void FifoDmaFapSm::doStartCrpsFifoDma( U16 fifo ) {
+   onChip( "doStartCrpsFifoDma", [ & ] {
+      channel( fifo ).start( dmaAddress_ + crpsCounters_->hostmemOffset( localFapId_, fifo ) );
+      PAIRED( trace, "doStartCrpsFifoDma - FIFO DMA started, fapId: %s, fifoId: %s", fapId_, fifo );
+   } );
+}
+
+void FifoDmaFapSm::doStopCrpsFifoDma( U16 fifo ) {
+   onChip( "doStopCrpsFifoDma", [ & ] {
+      channel( fifo ).stop();
+      PAIRED( trace, "doStopCrpsFifoDma - FIFO DMA stopped fifoId: %s", fifo );
+   } );
+}
+
+void FifoDmaFapSm::handleBypassHardware() {
+   VEK_TRACE( trace, 6, "FifoDmaFapSm::handleBypassHardware fapId: ", fapId_,
+      " bypassHardware: ", bypassHardware_->enabled() );
+   if( bypassHardware_->enabled() )
+      return;
+   for( U16 fifo = 0; fifo != crpsInUse_.size(); ++fifo )
+      onChip( "handleBypassHardware", [ & ] {
+         bool const wanted = !crpsInUse_[ fifo ].empty();
+         if( channel( fifo ).isRunning() == wanted )
+            return;
+         VEK_TRACE( trace, 9, "handleBypassHardware - actual state: ", !wanted, " desired state: ", wanted,
+            ", software state and hardware state mismatch; ", wanted ? "starting" : "stopping", " FIFO with ID ",
+            fifo );
+         if( wanted )
+            doStartCrpsFifoDma( fifo );
+         else
+            doStopCrpsFifoDma( fifo );
+      } );
+   timer_.timeMinIs( Vek::System::currentTime() );
+}
+
+// ---- Health check ----
+
+void FifoDmaFapSm::handleTimer() {
+   onChip( "doFifoDmaHealthCheck", [ this ] {
+      fifoDmaHealthCheckPollCountInc( 1 );
+      timestampLastPollIs( Vek::System::currentTime() );
+      for( U16 fifo = 0; fifo != crpsInUse_.size(); ++fifo )
+         if( !crpsInUse_[ fifo ].empty() )
+            doFifoDmaHealthCheck( fifo );
+   } );
+   timer_.timeMinIs( Vek::System::currentTime() + healthCheckPollPeriod );
+}
+
+void FifoDmaFapSm::doFifoDmaHealthCheck( U16 fifo ) {
+   FifoDmaChannel dma = channel( fifo );
+   CmicFifoRdDmaStat::WithStorage status( fapRev_.chipType() );
+   U32 const dmaStat = *status.data() = dma.status();
+   if( ( dmaStat == 0 || dmaStat == ~0u ) && !inSimulation() )
+      return; // that is no chip speaking
+   if( !status.active() || status.error() || status.aborted() || inSimulation() ) {
+      dma.dumpRegisters();
+      Vek::log( KORA_COUNTER_DMA_ERROR, dmaStat, fifo, fapName_ );
+      dmaStatErrorsInc( 1 );
+      timestampLastDmaStatErrorIs( Vek::System::currentTime() );
+   } else if( status.hostmemOverflow() || status.hostmemTimeout() || status.sbusackTimeout() ) {
+      VEK_TRACE( trace, 2, "doFifoDmaHealthCheck soft error detected in fapId: ", fapId_, ", fifoId: ", fifo,
+         ", dmaStat: ", dmaStat );
+      dmaStatSoftErrorsInc( 1 );
+      timestampLastDmaStatSoftErrorIs( Vek::System::currentTime() );
+   }
+   dma.clearErrors();
+}
+
+} // namespace KoraCounters

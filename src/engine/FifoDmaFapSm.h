@@ -1,0 +1,69 @@
+#pragma once
+// Keeps the DMA of one chip's counter FIFOs in step with the engines that are asked for. Several engines may feed one
+// FIFO, which runs while one of them is wanted.
+//
+//  - A chip that has gone is left alone, and its requests are answered all the same.
+//  - While hardware is bypassed, no register is touched. When that ends, the channels are brought in line with what
+//    is wanted by then; one that runs rightly is not disturbed, so the records in its ring stay in order.
+//  - The channels are looked at every few seconds. One that has stopped is reported, not started again.
+
+#include "engine/FifoDmaChannel.h"
+#include "engine/FifoDmaTypes.h"
+#include "kora/SchanAccess.h"
+#include "vek/Loop.h"
+
+#include <set>
+
+namespace KoraCounters {
+
+class FifoDmaFapSm : public Vek::Entity {
+ public:
+   using FapId = Hardware::Kora::FapId;
+
+   static constexpr Vek::Seconds healthCheckPollPeriod = 5;
+
+   FifoDmaFapSm( FapId fapId, Vek::String fapName, Hardware::Kora::FapRevision fapRev,
+      Vek::Ptr<FifoDmaFapConfig const> const & config, Vek::Ptr<FifoDmaFapStatus> const & status,
+      Vek::Ptr<Hardware::Kora::BypassHardware const> const & bypassHardware, Vek::Ptr<Fru::HamImpl> const & hamImpl,
+      U32 maxFapsPerSlot, Vek::String const & slotName, U32 localFapId );
+
+   // For whoever looks into the agent.
+   VEK_ATTR( U32, fifoDmaHealthCheckPollCount );
+   VEK_ATTR( U32, dmaStatErrors );
+   VEK_ATTR( U32, dmaStatSoftErrors );
+   VEK_ATTR( Vek::Seconds, timestampLastPoll );
+   VEK_ATTR( Vek::Seconds, timestampLastDmaStatError );
+   VEK_ATTR( Vek::Seconds, timestampLastDmaStatSoftError );
+
+ private:
+   using CoreCrpsInfo = Hardware::Kora::Counters::CoreCrpsInfo;
+
+   void handleCrpsEnable( CoreCrpsInfo const & engine );
+   void maybeStartFifoForCrps( CoreCrpsInfo const & engine );
+   void maybeStopFifoForCrps( CoreCrpsInfo const & engine );
+   void handleBypassHardware();
+   void handleTimer();
+   void doFifoDmaHealthCheck( U16 fifo );
+
+   U64 allocateDma( Vek::String const & slotName, U32 maxFapsPerSlot ) const;
+   FifoDmaChannel channel( U16 fifo ) const { return { *hamImpl_, fapRev_, fifo }; }
+   void doStartCrpsFifoDma( U16 fifo );
+   void doStopCrpsFifoDma( U16 fifo );
+   template<class Work>
+   void onChip( char const * operation, Work const & work );
+
+   FapId const fapId_;
+   Vek::String const fapName_;
+   Hardware::Kora::FapRevision const fapRev_;
+   Vek::Ptr<FifoDmaFapStatus> const fifoDmaFapStatus_;
+   Vek::Ptr<Fru::HamImpl> const hamImpl_; // null on simulated switches without PCI
+   U32 const localFapId_;
+   Vek::Ptr<Hardware::Kora::CrpsCounters const> const crpsCounters_;
+   U64 const dmaAddress_;
+   std::vector<std::set<CoreCrpsInfo>> crpsInUse_; // by FIFO
+   Vek::Watch<FifoDmaFapConfig const> const fifoDmaFapConfig_;
+   Vek::Watch<Hardware::Kora::BypassHardware const> const bypassHardware_;
+   Vek::Timer timer_;
+};
+
+} // namespace KoraCounters

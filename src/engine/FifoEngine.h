@@ -1,0 +1,110 @@
+#pragma once
+// One counter FIFO of a chip: the chip writes its records into a ring in host memory, and the agent takes them out.
+// Nothing is lost or counted twice, whenever the card vanishes and whether or not it comes back:
+//
+//  - A record is overwritten as soon as it is counted. Whoever meets it again, because the chip never heard that it was
+//    consumed, sees that and leaves it out.
+//  - The read index is held against the chip's own pointers now and then, and whenever the records that the chip
+//    announces don't look as if they began there.
+//  - The sums of a drain are handed over before the chip is told, so they don't depend on its answer.
+//
+// The chip may write further records meanwhile; only those that it has announced are touched.
+
+#include "engine/CounterSource.h"
+#include "engine/CrpsEntryHandler.h"
+#include "engine/IndexMap.h"
+#include "engine/RecordLayout.h"
+#include "fru/Fru.h"
+#include "kora/ShmemAccessor.h"
+
+#include <optional>
+
+namespace KoraCounters {
+
+// A counter engine that writes into the FIFO. Address a of its records stands for the counters
+// a x numSubEntriesPerFifoEntry + shift and, where two share a record, the next one.
+struct CrpsInfo {
+   Hardware::Kora::Counters::CoreCrpsInfo coreAndCrps;
+   Vek::Ptr<CounterSource> source;
+   Hardware::Kora::CrpsCounters::CounterStorageType storageType = {};
+   U16 numSubEntriesPerFifoEntry = 0;
+   U32 shift = 0;
+   U32 sourceNumEntries = 0;
+   Hardware::Kora::CounterEntry * shmemAddr = nullptr; // the source's memory of this core, where it has some
+   CrpsSums * sums = nullptr;                          // null: no engine in this place
+};
+
+class FifoEngine {
+ public:
+   static constexpr U32 hwsyncPollPeriod = 5;
+
+   FifoEngine( Hardware::Kora::FapId fapId, Hardware::Kora::FapRevMajor major, U16 fifoId, U32 * ring );
+
+   void crpsInfoIs( CrpsInfo const & engine );
+   void crpsInfoDel( Hardware::Kora::Counters::CoreCrpsInfo const & engine );
+
+   bool active() const { return indexMap_.has_value(); } // while it has an engine
+
+   U32 buffIndex() const { return active() ? ( *indexMap_ )->readIndex : 0; }
+
+   // Throws ChipGone. What had been counted by then has been handed over.
+   void doProcessHostmemFifo( Fru::HamImpl & chip, Vek::Seconds slotGenTime, CrpsEntryHandler const & entryHandler );
+
+   struct Statistics {
+      U64 totalEntriesRead = 0;
+      U32 genIdChanged = 0;
+      U32 invalidEntries = 0;
+      U32 invalidEntriesWithValidBit = 0;
+      U32 nearOverflowCounters = 0;
+      U32 buffIndexAlign = 0;
+      std::array<U32, 15> countersToReadLog = {}; // drains of 2^n records and more
+   };
+
+   Statistics const & statistics() const { return statistics_; }
+
+ private:
+   using Map = Hardware::CmicRegisterMap;
+   using Reader = void ( FifoEngine::* )( U32 * record, U32 count );
+
+   struct Format {
+      RecordLayout const & layout;
+      Reader read;
+   };
+
+   template<RecordLayout const & layout>
+   static constexpr Format formatOf();
+   static Format const & format( Hardware::Kora::FapRevMajor major );
+
+   U32 read( Fru::HamImpl & chip, U32 ( Map::*place )( U32, U32 ) const ) const;
+   U32 waitingRecords( Fru::HamImpl & chip );
+   U32 doHwSyncIndex( Fru::HamImpl & chip );
+   bool isConsumed( Record record ) const;
+   bool beginAtReadIndex( U32 count ) const;
+   Record recordOf( U32 index ) const;
+
+   void consume( U32 count );
+   template<RecordLayout const & layout>
+   void readRecords( U32 * record, U32 count );
+   template<RecordLayout const & layout>
+   void count( CrpsInfo const & engine, Record record, U32 index, U64 packets, U64 bytes );
+   template<RecordLayout const & layout>
+   void handleUnknownEngine( Record record ) const;
+   template<RecordLayout const & layout>
+   void handleInvalidEntry( CrpsInfo const & engine, Record record, U32 index, U64 packets, U64 bytes );
+   void handOver( CrpsEntryHandler const & entryHandler );
+
+   Hardware::Kora::FapId const fapId_;
+   U16 const fifoId_;
+   Hardware::Kora::CrpsCounters const & crpsCounters_;
+   Format const & format_;
+   U32 * const ring_;
+   U32 const words_; // of a record
+   std::array<U32, 4> magic_;
+   U32 const nearOverflowThreshold_;
+   std::vector<CrpsInfo> crpsInfo_; // by their number in the records
+   std::optional<IndexMap> indexMap_;
+   U32 hwsyncPollCount_ = 0;
+   Statistics statistics_;
+};
+
+} // namespace KoraCounters

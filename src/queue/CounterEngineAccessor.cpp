@@ -1,0 +1,179 @@
+#include "queue/CounterEngineAccessor.h"
+
+#include "agent/AgentTrace.h"
+#include "env/Env.h"
+#include "flitlogger/Pairedlog.h"
+#include "queue/CounterQueueUtil.h"
+#include "queue/QueueCountersTables.h"
+
+namespace KoraCounters {
+
+using Hardware::Kora::CrpsCounters;
+using Hardware::Kora::CrpsSourceAllocationInfoPtr;
+using Hardware::Kora::FapId;
+using Hardware::Kora::LocalCoreId;
+using Hardware::Kora::Counters::CrpsSource;
+
+namespace {
+
+// Features with a table of their own leave the source's memory alone. Feature 15 has one on one family only.
+bool needsMemory( CrpsSourceAllocationInfoPtr const & allocation ) {
+   for( FlexCounters::FeatureId const feature : allocation->featureId() )
+      if( !CrpsCounters::isFlexCounterTableFeature( feature )
+         || ( feature == FlexCounters::Acl15_
+            && allocation->srcAndFapType().fapType != Hardware::Kora::fapTypeJericho_ ) )
+         return true;
+   return false;
+}
+
+} // namespace
+
+CounterEngineAccessor::CounterEngineAccessor( Vek::Ptr<Status const> const & koraStatus,
+   Vek::Ptr<KoraTm::TmMapping const> const & tmMapping,
+   Vek::Ptr<TrafficClassMapping const> const & trafficClassMapping,
+   Vek::Ptr<CounterEngineStatus const> const & counterEngineStatus,
+   Vek::Ptr<Keldo::EntityManager> const & entityManager, bool plinxMountMode )
+   : koraStatus_( koraStatus ),
+     tmMapping_( tmMapping ),
+     trafficClassMapping_( trafficClassMapping ),
+     numFapsForCounters_( koraStatus->maxFapsInSystem() + 1 ),
+     counterEngineStatus_( counterEngineStatus, this,
+        { { CounterEngineStatus::featuresValidAttr, &CounterEngineAccessor::releaseUnusedMem } } ) {
+   VEK_TRACE( agentTrace, 0, "CountersEngineAccessor::", "handleInitialized" );
+   for( auto const & [ key, allocation ] : counterEngineStatus_->sourceAllocationInfo() )
+      setupCrpsMem( key );
+   queueCountersTables_ = mountQueueCountersTables( koraStatus_, entityManager, plinxMountMode );
+}
+
+void CounterEngineAccessor::setupCrpsMem( SourceAndFapType const & key ) {
+   VEK_TRACE( agentTrace, 0, "setupCrpsMem", " called with ", key );
+   auto const srcAllocInfo = counterEngineStatus_->sourceAllocationInfo( key );
+   VEK_ASSERT( srcAllocInfo );
+   sourceAllocationInfoPtrIs( srcAllocInfo );
+   CrpsSource const & source = key.crpsSource;
+   if( !allocUsesFifoDmaToSupe( srcAllocInfo ) )
+      VEK_TRACE( agentTrace, 3, "setupCrpsMem", " Ignoring non-counter source allocation" );
+   else if( !needsMemory( srcAllocInfo ) )
+      VEK_TRACE( agentTrace, 3, "setupCrpsMem", " no shmemAccessor created for ", source );
+   else if( shmemAccessorHas( source ) )
+      VEK_TRACE( agentTrace, 8, "setupCrpsMem", " shmemAccessor for ", source, " already exists" );
+   else {
+      VEK_TRACE( agentTrace, 3, "setupCrpsMem", " create shmemAccessor for ", source );
+      setupShmemAccessor( source );
+   }
+}
+
+void CounterEngineAccessor::cleanupCrpsMem( SourceAndFapType const & key ) {
+   VEK_TRACE( agentTrace, 0, "cleanupCrpsMem", " called with ", key );
+   VEK_ASSERT( key.crpsSource != CrpsSource::notAllocatedSource() );
+   sourceAllocationInfoPtrDel( key );
+   releaseUnusedMem();
+}
+
+// A changed allocation is taken out of the status before its successor comes in, so a source that is missing there
+// may still be wanted until the publication is complete.
+void CounterEngineAccessor::releaseUnusedMem() {
+   if( !counterEngineStatus_->featuresValid() )
+      return;
+   std::set<CrpsSource> used;
+   for( auto const & [ key, allocation ] : counterEngineStatus_->sourceAllocationInfo() )
+      used.insert( key.crpsSource );
+   for( auto const & [ source, memory ] : shmemAccessor() )
+      if( !used.contains( source ) ) {
+         shmemAccessorDel( source );
+         memory->cleanupCounterMem();
+      }
+}
+
+Vek::Ptr<Hardware::Kora::ShmemAccessor> CounterEngineAccessor::setupShmemAccessor( CrpsSource const & source ) {
+   shmemAccessorIs( source,
+      Hardware::Kora::shmemAccessorFactory(
+         counterEngineStatus_.get(), koraStatus_, source, numFapsForCounters_, true ) );
+   return shmemAccessor( source );
+}
+
+void * CounterEngineAccessor::currentShmemPtr( FapAndCrpsSource const & key ) const {
+   auto const & memory = shmemAccessor( key.crpsSource );
+   return memory ? memory->currentShmemPtr( key ) : nullptr;
+}
+
+void * CounterEngineAccessor::snapshotShmemPtr( FapAndCrpsSource const & key ) const {
+   auto const & memory = shmemAccessor( key.crpsSource );
+   return memory ? memory->snapshotShmemPtr( key ) : nullptr;
+}
+
+bool CounterEngineAccessor::counterEngineConfigured(
+   CrpsSource const & source, Hardware::Kora::FapType fapType, FlexCounters::FeatureId featureId ) const {
+   auto const & allocation = counterEngineStatus_->sourceAllocationInfo( { source, fapType } );
+   return allocation && allocation->featureIdHas( featureId );
+}
+
+void CounterEngineAccessor::zeroCounters( FapAndCrpsSource const & key ) {
+   // The whole slot, whatever chip is there now: the one before may have counted more.
+   U32 const size = CrpsCounters::maxCountersMemSize( koraStatus_, key.crpsSource );
+   for( void * const buffer : { currentShmemPtr( key ), snapshotShmemPtr( key ) } )
+      if( buffer )
+         Mem::zero( static_cast<std::byte *>( buffer ), size );
+}
+
+void CounterEngineAccessor::clearMem() {
+   VEK_ASSERT( inSimulation() );
+   VEK_TRACE( agentTrace, 5, "clearMem", " zero out current and snapshot in breadth test" );
+   QueueCountersTables const & tables = *queueCountersTables_;
+   for( U32 fap = 0; fap < numFapsForCounters_; ++fap ) {
+      for( auto const & [ source, memory ] : shmemAccessor() )
+         zeroCounters( { fap, source } );
+      for( auto const & mem : { tables.ingressCurrentMem( fap ), tables.ingressSnapshotMem( fap ),
+              tables.egressCurrentMem( fap ), tables.egressSnapshotMem( fap ) } ) {
+         U32 const size = mem->queueCounter().size();
+         mem->queueCounter().resize( 0 );
+         mem->queueCounter().resize( size );
+      }
+   }
+}
+
+void doTakeSnapshot( Vek::Ptr<CounterEngineAccessor> const & accessor, CrpsSource const & source, FapId startFapId,
+   U32 startEntry, U32 snapshotEntries, U32 numStrides, LocalCoreId core ) {
+   Flitlogger::BlockTimer const timer( Flitlogger::defaultFlitloggerHandle, "doTakeSnapshot" );
+   PAIRED( agentTrace, "doTakeSnapshot crpsSource %s startFapId %s startEntry %s snapshotEntries %s numStrides %s",
+      source, startFapId, startEntry, snapshotEntries, numStrides );
+   auto const & status = accessor->koraStatus();
+   U64 const endFap = U64{ startFapId } + numStrides;
+   VEK_ASSERT( source.sourceType != Hardware::Kora::Counters::egressQueue_ || endFap <= status->maxFapsInSystem(),
+      " maxFapInSys: ", status->maxFapsInSystem(), ", endFap: ", endFap, ", start: ", startFapId,
+      ", numStrides: ", numStrides );
+   if( !accessor->shmemAccessorHas( source ) ) {
+      VEK_TRACE( agentTrace, 8, "doTakeSnapshot", " Shmem not ready for ", source, ", abort read" );
+      return;
+   }
+   if( !status->fapRevisions() ) {
+      VEK_TRACE( agentTrace, 8, "doTakeSnapshot", " empty fapRevision; too early to clear counters" );
+      return;
+   }
+   for( U64 fap = startFapId; fap < endFap; ++fap ) {
+      auto const * const current = static_cast<U64 const *>( accessor->currentShmemPtr( { fap, source } ) );
+      auto * const snapshot = static_cast<U64 *>( accessor->snapshotShmemPtr( { fap, source } ) );
+      if( !current || !snapshot ) {
+         VEK_TRACE(
+            agentTrace, 7, "doTakeSnapshot", " Shmem not ready for fap ", fap, ", ", source, ", skipping this fap" );
+         continue;
+      }
+      CrpsCounters const & its = *CrpsCounters::crpsCountersFactory( fapRevMajorFromFapIdForCounters( status, fap ) );
+      U32 const entries = its.numCounters( source );
+      if( startEntry >= entries ) {
+         VEK_TRACE( agentTrace, 7, "doTakeSnapshot", " startEntry ", startEntry, " >= the number of entries ",
+            entries, " for source ", source, " for fapId ", fap, ". Ignoring clear for this fap." );
+         continue;
+      }
+      U64 const bytes = sizeof( U64 ) * std::min( snapshotEntries, entries - startEntry );
+      U32 const coreBytes = its.countersMemSizePerCore( source );
+      U32 const cores = std::min( numCoresForFap( status, fap ), its.countersMemSize( source ) / coreBytes );
+      for( U32 c = 0; c < cores; ++c )
+         if( core == c || core > 1 ) {
+            U64 const first = c * coreBytes / sizeof( U64 ) + startEntry;
+            std::memcpy( snapshot + first, current + first, bytes );
+         }
+   }
+}
+
+} // namespace KoraCounters

@@ -1,0 +1,131 @@
+#include "queue/CounterQueueUtil.h"
+
+#include "vek/Trace.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace KoraCounters {
+
+using Hardware::Kora::CrpsCounters;
+using Hardware::Kora::CrpsSourceAllocationInfoPtr;
+using Hardware::Kora::FapId;
+using Hardware::Kora::FapRevMajor;
+using Hardware::Kora::majorUnknown_;
+using Hardware::Kora::SlotInfo;
+using Hardware::Kora::Status;
+using Hardware::Kora::useEgqTm;
+
+namespace {
+
+Vek::Trace trace( "CounterQueueUtil" );
+
+bool someMajorHas( Vek::Ptr<Status const> const & status, bool egqTm ) {
+   for( auto const & [ major, fapType ] : status->supportedFapRevMajor() )
+      if( useEgqTm( major ) == egqTm )
+         return true;
+   return false;
+}
+
+// A slot without a card has an infinite time; so has one whose card's going was handled.
+bool isNewer( F64 cardGenIdTime, F64 handled ) {
+   return cardGenIdTime > handled || ( std::isinf( handled ) && !std::isinf( cardGenIdTime ) );
+}
+
+} // namespace
+
+U32 numCoresForFap( Vek::Ptr<Status const> const & status, FapId fapId ) {
+   return fapId == status->maxFapsInSystem() ? status->maxNumCoresPerFap() : status->fapNumCores( fapId );
+}
+
+bool isNonSubIntfPortChannelIntfId( Nelto::IntfId const & intfId ) {
+   return Nelto::PortChannelIntfId::isPortChannelIntfId( intfId ) && !Nelto::SubIntfId::isSubIntfId( intfId );
+}
+
+bool chassisSupportsEgqQueueCounters( Vek::Ptr<Status const> const & status ) {
+   return someMajorHas( status, false );
+}
+
+bool chassisSupportsEgqTmQueueCounters( Vek::Ptr<Status const> const & status ) {
+   return someMajorHas( status, true );
+}
+
+FapRevMajor fapRevMajorForEgressCounters( Vek::Ptr<Status const> const & status ) {
+   FapRevMajor chosen = majorUnknown_;
+   for( auto const & [ major, fapType ] : status->supportedFapRevMajor() ) {
+      if( useEgqTm( major ) )
+         continue;
+      if( chosen == majorUnknown_ )
+         chosen = major;
+      VEK_ASSERT( CrpsCounters::egressEntryGroupSize( major ) == CrpsCounters::egressEntryGroupSize( chosen ) );
+   }
+   VEK_ASSERT( chosen != majorUnknown_ );
+   return chosen;
+}
+
+FapRevMajor fapRevMajorForEgressTmCounters( Vek::Ptr<Status const> const & status ) {
+   using Entries = CrpsCounters::EgressTmQueueCounters;
+   FapRevMajor chosen = majorUnknown_;
+   for( auto const & [ major, fapType ] : status->supportedFapRevMajor() )
+      if( useEgqTm( major )
+         && ( chosen == majorUnknown_ || Entries::numEntries( major ) > Entries::numEntries( chosen ) ) )
+         chosen = major;
+   VEK_ASSERT( chosen != majorUnknown_ );
+   return chosen;
+}
+
+std::vector<CrpsCounters::CrpsSourceInfo> crpsSourceInfoForFeature(
+   Vek::Ptr<Status const> const & status, FlexCounters::FeatureId featureId ) {
+   using namespace Hardware::Kora::Counters;
+   std::vector<CrpsCounters::CrpsSourceInfo> sources;
+   auto const add = [ & ]( CrpsSource const & source ) {
+      sources.push_back( { Hardware::Kora::validateSource( source ), CrpsCounters::packetsAndBytes_ } );
+   };
+   switch( featureId ) {
+   case FlexCounters::IngressVoq_:
+      add( { ingressVoq_, 1 } );
+      break;
+   case FlexCounters::EgressQueue_:
+      if( chassisSupportsEgqQueueCounters( status ) )
+         add( { egressQueue_, 0 } );
+      if( chassisSupportsEgqTmQueueCounters( status ) )
+         add( { egressTm_, 0 } );
+      break;
+   default:
+      VEK_FATAL( "Unhandled featureId ", featureId );
+   }
+   return sources;
+}
+
+U32 maxTableEntriesForFeatureId( Vek::Ptr<Status const> const & status, FlexCounters::FeatureId featureId ) {
+   U32 entriesToAlloc = 0;
+   for( auto const & info : crpsSourceInfoForFeature( status, featureId ) )
+      entriesToAlloc =
+         std::max<U32>( entriesToAlloc, CrpsCounters::maxCountersMemSize( status, info.crpsSource ) / sizeof( U64 ) );
+   VEK_ASSERT( entriesToAlloc > 0, "maxTableEntriesForFeatureId invalid num of ", featureId, " alloc entries ", 0 );
+   return entriesToAlloc;
+}
+
+bool shouldHandleCardRemoval( Vek::Ptr<Status const> const & status,
+   Vek::Ptr<VoqCounters::Status const> const & handled, SlotInfo const & slot ) {
+   VEK_TRACE( trace, 8, "shouldHandleCardRemoval", " slotId: ", slot.slotId );
+   return status->portMapVersionNumber() != handled->lastHandledPortMapVersionNumber()
+      && isNewer( slot.cardGenIdTime, handled->slotHandledGenIdTime( slot.slotId ) );
+}
+
+bool shouldHandleCardRemoval( Vek::Ptr<VoqCounters::Status const> const & handled, SlotInfo const & slot ) {
+   return isNewer( slot.cardGenIdTime, handled->slotInfoCardGenIdTime( slot.slotId ) );
+}
+
+bool allocUsesFifoDmaToSupe( CrpsSourceAllocationInfoPtr const & allocInfo ) {
+   VEK_ASSERT( allocInfo );
+   VEK_ASSERT( !allocInfo->featureId().empty() );
+   bool const first = CrpsCounters::useFifoDmaToSupe( *allocInfo->featureId().begin() );
+   for( FlexCounters::FeatureId const feature : allocInfo->featureId() ) {
+      bool const its = CrpsCounters::useFifoDmaToSupe( feature );
+      VEK_ASSERT( its == first, " featureId has value: ", +its, " but another feature had ", +first );
+   }
+   return first;
+}
+
+} // namespace KoraCounters

@@ -1,0 +1,91 @@
+#include "agent/ValidFapSm.h"
+
+#include "agent/AgentFactory.h"
+#include "agent/CounterAgent.h"
+#include "sim/Switch.h"
+
+#include <gtest/gtest.h>
+
+using Hardware::Kora::FapRevision;
+using CounterAgent = KoraCounters::Agent;
+using Uxo::Counters::FapInfo;
+
+namespace {
+
+struct ValidFapTest : testing::Test {
+   ValidFapTest() { sw.card( 3, Sim::Jericho2B0, 2 ); } // FAPs 6 and 7
+
+   void start() { dir = dynamic_cast<CounterAgent &>( *sw.start( KoraCounters::agentFactory ) ).fapInfoDir(); }
+
+   std::vector<U32> usable() const {
+      std::vector<U32> faps;
+      for( auto const & [ fap, info ] : dir->fapInfo() )
+         faps.push_back( fap );
+      return faps;
+   }
+
+   void serve( U32 cop, std::initializer_list<U32> faps ) {
+      SchanAccel::Fapmask mask;
+      for( U32 const fap : faps )
+         mask.set( fap );
+      cops->coprocessorIs( cop, mask );
+   }
+
+   using Faps = std::vector<U32>;
+
+   Sim::Switch sw;
+   Vek::Ptr<Hardware::Kora::Status> const status = sw.status();
+   Vek::Ptr<SchanAccel::CoprocessorStatusAttrLog> const cops = sw.entity<SchanAccel::CoprocessorStatusAttrLog>(
+      Vek::String( Sim::Switch::cellPath ) + "/hardware/schanAccel/lindel/coprocessor/chipaccel" );
+   Vek::Ptr<Uxo::Counters::FapInfoDir const> dir;
+};
+
+TEST_F( ValidFapTest, needsCoprocessorRevisionAndSlot ) {
+   start();
+   EXPECT_EQ( usable(), ( Faps{ 6, 7 } ) );
+   EXPECT_EQ( dir->fapInfo( 6 ).cardGenIdTime, status->slotInfo( "Linecard3" ).cardGenIdTime );
+
+   FapRevision const revision = status->fapRevision( 6 );
+   status->fapRevisionDel( 6 );
+   EXPECT_EQ( usable(), Faps{ 7 } );
+   status->fapRevisionIs( 6, revision );
+   EXPECT_EQ( usable(), ( Faps{ 6, 7 } ) );
+
+   cops->coprocessorDel( 3 );
+   EXPECT_EQ( usable(), Faps{} );
+   serve( 5, { 6, 20 } );
+   EXPECT_EQ( usable(), Faps{ 6 } ) << "20 is in no slot";
+}
+
+TEST_F( ValidFapTest, followsAMaskThatChanges ) {
+   start();
+   serve( 3, { 6 } );
+   EXPECT_EQ( usable(), Faps{ 6 } );
+   serve( 3, { 7 } );
+   EXPECT_EQ( usable(), Faps{ 7 } );
+   serve( 4, { 6 } );
+   EXPECT_EQ( usable(), ( Faps{ 6, 7 } ) );
+}
+
+TEST_F( ValidFapTest, waitsForAPortMapThatIsBeingRebuilt ) {
+   status->portMapValidIs( false );
+   start();
+   EXPECT_EQ( usable(), Faps{} );
+   status->portMapVersionNumberInc( 1 );
+   EXPECT_EQ( usable(), Faps{} );
+   status->portMapValidIs( true );
+   status->portMapVersionNumberInc( 1 );
+   EXPECT_EQ( usable(), ( Faps{ 6, 7 } ) );
+}
+
+TEST_F( ValidFapTest, aNewCardIsANewGeneration ) {
+   start();
+   FapInfo const former = dir->fapInfo( 6 );
+   sw.pull( 3 );
+   EXPECT_EQ( usable(), Faps{} );
+   sw.card( 3, Sim::Jericho2B0 );
+   EXPECT_EQ( usable(), Faps{ 6 } );
+   EXPECT_GT( dir->fapInfo( 6 ).cardGenIdTime, former.cardGenIdTime );
+}
+
+} // namespace

@@ -1,0 +1,189 @@
+#include "ProgramSwitch.h"
+
+namespace ProgramTest {
+namespace {
+
+SourceAndFapType const acl{ { 4, 0 }, fapTypeJericho2_ };
+
+// One thing that the loop has to do, or a little time.
+void pass() {
+   if( !Vek::activityManager().runOnce() )
+      Vek::System::timeIs( Vek::System::currentTime() + 0.1 );
+}
+
+} // namespace
+
+TEST( Program, FirstStart ) {
+   for( bool const atOnce : { false, true } ) {
+      ProgramSwitch s;
+      s.wanted.helpersAnswerAtOnce = atOnce;
+      Programmer & agent = s.start();
+      EXPECT_EQ( agent.download->fullDownloadVersion(), 1 );
+      s.sw.run( 1 );
+      s.check();
+      EXPECT_EQ( agent.download->fullDownloadVersion(), 1 );
+      EXPECT_EQ( s.fap()->sourceAllocationInfos(), 3 );
+      for( auto const & [ source, version ] : s.fap()->version() )
+         EXPECT_EQ( version, 1 );
+      s.forward();
+      s.sw.run( 1 );
+      EXPECT_EQ( s.lost, 0 );
+   }
+}
+
+TEST( Program, AFeatureComesAndGoes ) {
+   ProgramSwitch s;
+   Programmer & agent = s.start();
+   s.sw.run( 1 );
+   s.forward();
+   EXPECT_FALSE( s.chip()->count( AclIngress_, 1, 5, 64, 1 ) );
+   s.wanted.features->featureEnabledIs( AclIngress_, {} );
+   s.sw.run( 0 );
+   s.check();
+   EXPECT_EQ( s.fap()->version( acl ), 1 );
+   EXPECT_TRUE( s.chip()->count( AclIngress_, 1, 5, 64, 1 ) );
+
+   s.wanted.features->featureEnabledDel( AclIngress_ );
+   U32 const polls = agent.polls->pollCount();
+   while( agent.polls->pollCount() != polls + 2 ) {
+      EXPECT_TRUE( agent.dmaStatus->fifoDmaFapStatus( 6 )->crpsEnabledHas( { 0, 4 } ) );
+      pass();
+   }
+   EXPECT_FALSE( agent.dmaStatus->fifoDmaFapStatus( 6 )->crpsEnabledHas( { 0, 4 } ) );
+   EXPECT_FALSE( s.chip()->count( AclIngress_, 1, 5, 64, 1 ) );
+   s.sw.run( 0 );
+   s.check();
+   EXPECT_EQ( s.fap()->version( acl ), 2 );
+   EXPECT_EQ( s.lost, 0 );
+}
+
+TEST( Program, ARestartDisturbsNothing ) {
+   ProgramSwitch s;
+   s.start();
+   s.sw.run( 1 );
+   s.forward();
+   auto const fap = s.fap();
+   s.sw.stop();
+   Programmer & agent = s.start();
+   EXPECT_EQ( s.fap(), fap );
+   U32 const registers = agent.shadow->regs();
+   EXPECT_GT( registers, 0 );
+   U64 const accesses = s.chip()->accesses();
+   s.sw.run( 1 );
+   s.check();
+   EXPECT_EQ( agent.shadow->regs(), registers ) << "all of them were there before the download";
+   EXPECT_LE( s.chip()->accesses(), accesses + registers );
+   EXPECT_EQ( s.lost, 0 );
+}
+
+TEST( Program, ANewCardIsProgrammedAfresh ) {
+   ProgramSwitch s;
+   s.start();
+   s.sw.run( 1 );
+   auto const former = s.fap();
+   s.sw.stop();
+   s.sw.pull( 3 );
+   s.sw.card( 3, Sim::Jericho2B0 );
+   s.start();
+   s.sw.run( 1 );
+   s.check();
+   EXPECT_NE( s.fap(), former );
+
+   s.sw.pull( 3 );
+   s.sw.run( 1 );
+   EXPECT_EQ( s.agent().published->entitys(), 0 );
+   s.sw.card( 3, Sim::Jericho2B0 );
+   s.sw.run( 1 );
+   s.check();
+}
+
+// The agent dies once after each pass of the loop and once at each access to the chip.
+TEST( Program, ARestartAtAnyStepEndsAsConfigured ) {
+   using Change = void ( * )( FeatureConfigDir & features );
+   struct {
+      char const * name;
+      Change before;
+      Change change;
+   } const cases[] = {
+      { "enable", []( auto & ) {}, []( auto & f ) { f.featureEnabledIs( AclIngress_, {} ); } },
+      { "disable", []( auto & f ) { f.featureEnabledIs( AclIngress_, {} ); },
+         []( auto & f ) { f.featureEnabledDel( AclIngress_ ); } },
+      { "change", []( auto & f ) { f.featureEnabledIs( AclIngress_, {} ); },
+         []( auto & f ) { f.featureEnabledIs( AclIngress_, { .groupSize = 4 } ); } },
+      { "enable and disable", []( auto & ) {},
+         []( auto & f ) {
+            f.featureEnabledIs( AclIngress_, {} );
+            pass();
+            pass();
+            f.featureEnabledDel( AclIngress_ );
+         } },
+   };
+   for( auto const & c : cases )
+      for( bool const atAccess : { false, true } )
+         for( U32 step = 0, ended = false; !ended; ++step ) {
+            SCOPED_TRACE( Vek::format( "%s, %s %u", c.name, atAccess ? "access" : "pass", step ) );
+            ProgramSwitch s;
+            s.start();
+            c.before( *s.wanted.features );
+            s.sw.run( 1 );
+            s.forward();
+            c.change( *s.wanted.features );
+            if( atAccess )
+               ended = !s.sw.kill( step, 4 );
+            else {
+               Vek::Seconds const end = Vek::System::currentTime() + 4;
+               for( U32 i = 0; i != step; ++i )
+                  pass();
+               ended = Vek::System::currentTime() > end;
+            }
+            s.sw.stop();
+            s.start();
+            s.sw.run( 6 );
+            s.check();
+            ASSERT_EQ( s.lost, 0 );
+            ASSERT_EQ(
+               s.chip()->count( AclIngress_, 0, 5, 64, 1 ), s.wanted.features->featureEnabledHas( AclIngress_ ) );
+            ASSERT_FALSE( HasFailure() );
+         }
+}
+
+// The configuration had given an engine to the next source, but the one that had it wasn't told any more.
+TEST( Program, ARestartInTheMidstOfASwap ) {
+   ProgramSwitch s;
+   s.wanted.features->featureEnabledIs( AclIngress_, {} );
+   s.start();
+   s.sw.run( 1 );
+   auto const next = Vek::make<CrpsSourceAllocationInfo>( SourceAndFapType{ { 4, 3 }, fapTypeJericho2_ } );
+   next->featureIdIs( Acl18_ );
+   auto const chunk = next->chunkInfoIs( 0, 32768u );
+   for( U16 core = 0; core != 2; ++core )
+      chunk->coreCrpsInfoIs( { core, 4 } );
+   s.fap()->startedSourceAllocationInfoIs( next );
+   s.sw.stop();
+   s.start();
+   s.sw.run( 6 );
+   s.check();
+}
+
+// In each phase, a chip that an earlier run has programmed goes before it is done.
+TEST( Program, ARestartDoesNotWaitForAChipThatLeaves ) {
+   for( auto const phase :
+      { RestartStatus::rebuildShadowFromPublishedState_, RestartStatus::finishPreviouslyStartedProgramming_ } ) {
+      SCOPED_TRACE( phase );
+      ProgramSwitch s;
+      s.sw.card( 4, Sim::Jericho2B0 );
+      s.start();
+      s.sw.run( 1 );
+      s.wanted.features->featureEnabledIs( AclIngress_, {} );
+      s.sw.stop();
+
+      Programmer & agent = s.start();
+      while( agent.program->restartStatus()->restartPhase() != phase )
+         pass();
+      s.sw.pull( 4 );
+      s.sw.run( 6 );
+      s.check();
+   }
+}
+
+} // namespace ProgramTest
