@@ -14,7 +14,9 @@
 
 namespace {
 
-Sim::Switch::AgentFactory loadedFactory() {
+using AgentFactory = Vek::Ptr<AgentBase::CAgent> ( * )( Vek::String name );
+
+AgentFactory loadedFactory() { // null: it can't be loaded
    auto const path = std::filesystem::read_symlink( "/proc/self/exe" ).parent_path() / "../lib/libKoraCounters.so";
    // It stays loaded: the state database holds entities that its code has made.
    void * const library = dlopen( path.c_str(), RTLD_NOW | RTLD_LOCAL );
@@ -24,12 +26,12 @@ Sim::Switch::AgentFactory loadedFactory() {
                                   : nullptr;
    if( !factory )
       std::fprintf( stderr, "%s\n", dlerror() );
-   return reinterpret_cast<Sim::Switch::AgentFactory>( factory );
+   return reinterpret_cast<AgentFactory>( factory );
 }
 
 class Show {
  public:
-   Show( Sim::Switch::AgentFactory factory, Vek::Seconds patience ) : factory_( factory ), patience_( patience ) {
+   Show( AgentFactory factory, Vek::Seconds patience ) : factory_( factory ), patience_( patience ) {
       Vek::Trace::maskIs( "KoraCounters", 1 );
       Vek::Trace::sinkIs( [ this ]( auto const &, U32, Vek::String const & text ) { handleTrace( text ); } );
    }
@@ -67,7 +69,7 @@ class Show {
       auto const tables = tablesSeenByAnotherProcess( Mem::root() );
       for( auto const & [ path, records ] : tables )
          report_.line( path, Vek::format( "%u records", records ) );
-      report_.compare( "there are some", true, !tables.empty() );
+      report_.compare( "any tables", true, !tables.empty() );
       stop();
       return report_.right();
    }
@@ -82,7 +84,7 @@ class Show {
 
    void work() {
       switch_.run( patience_ );
-      report_.line( "the agent works", Vek::format( "%.0f seconds", patience_ ) );
+      report_.line( "the agent works", Vek::format( "for %.0f s of the switch's clock", patience_ ) );
    }
 
    // The agent keeps the list of usable chips to itself, but tells of each change.
@@ -109,14 +111,15 @@ class Show {
    }
 
    void showClear() {
-      auto const status = switch_.entity<KoraCounters::ClearCountersStatus>( "hardware/kora/counter/clear/status" );
-      report_.compare( "cleared, in seconds of the switch's clock",
-         switch_.entity<Hardware::Kora::CliReqConfig>( "hardware/kora/system/config/clireq" )
-            ->clearCountersRequest( "all" ),
-         status->timestampLastClear( "all" ) );
+      auto const at = []( Vek::Seconds time ) { return Vek::format( "at %.3f s", time ); };
+      report_.compare( "cleared",
+         at( switch_.entity<Hardware::Kora::CliReqConfig>( "hardware/kora/system/config/clireq" )
+                ->clearCountersRequest( "all" ) ),
+         at( switch_.entity<KoraCounters::ClearCountersStatus>( "hardware/kora/counter/clear/status" )
+                ->timestampLastClear( "all" ) ) );
    }
 
-   Sim::Switch::AgentFactory const factory_;
+   AgentFactory const factory_;
    Vek::Seconds const patience_;
    Sim::Switch switch_;
    std::set<U32> usable_;

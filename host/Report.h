@@ -27,7 +27,7 @@ class Report {
    bool right() const { return right_; }
 
  private:
-   static constexpr int nameWidth = 52;
+   static constexpr int nameWidth = 66;
 
    bool right_ = true;
 };

@@ -3,7 +3,6 @@
 #include "features/Bridging.h"
 #include "features/Qos.h"
 #include "flexcounters/FeatureConfig.h"
-#include "interface/Interfaces.h"
 #include "interrupts/Interrupts.h"
 #include "kora/CrpsCounters.h"
 #include "koracounters/VoqCounters.h"
@@ -20,9 +19,6 @@ using Nelto::IntfId;
 namespace {
 
 constexpr Vek::Seconds chipRound = 0.1; // between two flushes of a chip's counter engines
-constexpr U32 firstPortVoq = 96;
-constexpr U32 voqsPerPort = 8;
-constexpr U32 fapPortsPerCore = 64;
 
 struct Killed {};
 
@@ -31,14 +27,6 @@ struct Killed {};
 Vek::String Card::slotName() const { return "Linecard" + std::to_string( slot_ ); }
 
 Vek::String Card::fapName( U32 chip ) const { return Vek::format( "Fap%u/%u", slot_, chip ); }
-
-Card & Card::ports( U32 count ) {
-   switch_.change( [ & ] {
-      for( U32 port = 0; port != count; ++port )
-         switch_.addPort( *this );
-   } );
-   return *this;
-}
 
 // ---- The chassis ----
 
@@ -220,137 +208,6 @@ bool Switch::execute( SchanAccel::FapId fap, U32 const * command, U32 words, U32
    return chip && chip->execute( fap, command, words, response, responseWords );
 }
 
-// ---- Ports ----
-
-U16 Switch::takeVoqs( U32 count ) {
-   U32 const blocks = ( count + voqsPerPort - 1 ) / voqsPerPort;
-   auto const free = std::search_n( voqs_.begin(), voqs_.end(), blocks, false );
-   VEK_ASSERT( free != voqs_.end(), "no queues are left" );
-   std::fill_n( free, blocks, true );
-   return static_cast<U16>( firstPortVoq + ( free - voqs_.begin() ) * voqsPerPort );
-}
-
-void Switch::addPort( SystemPhyPortId id, KoraTm::PortTmMap port ) {
-   port.active = true;
-   port.genTime = moment();
-   port.baseVoq = takeVoqs( port.numVoqs );
-   status_->systemPhyPortIdIs( port.intfId, id );
-   status_->intfIdIs( id, port.intfId );
-   tmMapping_->portTmMapIs( id, port );
-   for( U32 voq = 0; voq != port.numVoqs; ++voq )
-      tmMapping_->voqMapIs( port.baseVoq + voq, { port.intfId, static_cast<U8>( voq ), true } );
-}
-
-void Switch::addPort( Card & card ) {
-   U32 const index = card.ports_++;
-   U32 const cores = numCoresForFapRevMajor( card.revision_.majorRev );
-   U32 const chip = index / cores % static_cast<U32>( card.chips_.size() );
-   U32 const core = index % cores;
-   U32 const number = index / cores / static_cast<U32>( card.chips_.size() ); // on its core
-   U32 const serdes = core * maxNifPortsPerCore( card.revision_.majorRev ) + number;
-   VEK_ASSERT( number < std::min( fapPortsPerCore, maxNifPortsPerCore( card.revision_.majorRev ) ), card.slotName(),
-      " has no room for another port" );
-
-   bool const skips = fapRevToFapType( card.revision_ ) == fapTypeJericho_ && number >= 25; // MTU counters are there
-   SystemPhyPortId const id = card.slot_ * SystemPhyPortId::portsPerSlot + index;
-   KoraTm::PortTmMap port;
-   port.intfId = Vek::format( "Ethernet%u/%u", card.slot_, index + 1 );
-   port.fapId = card.fap( chip );
-   port.coreId = core;
-   port.fapPortId = static_cast<U16>( core * fapPortsPerCore + number );
-   port.numVoqs = voqsPerPort;
-   port.baseQPair = static_cast<U16>( 8 * ( number + skips ) );
-   port.numQPairs = 8;
-   addPort( id, port );
-
-   status_->portMapIs( id, { port.fapId, port.fapPortId } );
-   status_->portMapToIntfIdIs( { port.fapId, port.fapPortId }, port.intfId );
-   status_->coreMapIs( id, { port.fapId, port.coreId } );
-   status_->outTmPortIs( id, port.baseQPair );
-   status_->numQPairsIs( id, port.numQPairs );
-   status_->primarySerdesIs( port.intfId, serdes );
-   status_->nifPortIdIs( port.intfId, serdes );
-   status_->qsgmiiIdIs( port.intfId, AradQsgmiiId::null() );
-}
-
-void Switch::addLocalPort( IntfId const & intf ) { // without queues of its own on the way out
-   KoraTm::PortTmMap port;
-   port.intfId = intf;
-   port.fapId = FapId::myFap();
-   port.coreId = 2;
-   port.numVoqs = status_->queuesPerGenericCoppPort();
-   addPort( SystemPhyPortId::localSlot * SystemPhyPortId::portsPerSlot + localPorts_++, port );
-}
-
-void Switch::subIntf( IntfId const & intf ) {
-   Vek::String const name = intf.stringValue();
-   IntfId const parent = name.substr( 0, name.rfind( '.' ) );
-   KoraTm::PortTmMap port = this->port( parent );
-   port.intfId = intf;
-   port.subIntf = true;
-   port.numVoqs = status_->numVoqsPerSubIntf();
-   port.baseQPair = port.noQPair;
-   port.numQPairs = 0;
-   Card & card = cards_.at( status_->systemPhyPortId( parent ).slotId() );
-   U32 const id = ( card.slot_ + 1 ) * SystemPhyPortId::portsPerSlot - ++card.subIntfs_; // ports come from below
-   change( [ & ] { addPort( id, port ); } );
-}
-
-void Switch::removePort( IntfId const & intf ) {
-   SystemPhyPortId const id = status_->systemPhyPortId( intf );
-   KoraTm::PortTmMap const port = tmMapping_->portTmMap( id );
-   status_->systemPhyPortIdDel( intf );
-   status_->intfIdDel( id );
-   status_->portMapToIntfIdDel( status_->portMapDel( id ) );
-   status_->coreMapDel( id );
-   status_->outTmPortDel( id );
-   status_->numQPairsDel( id );
-   status_->primarySerdesDel( intf );
-   status_->nifPortIdDel( intf );
-   status_->qsgmiiIdDel( intf );
-   tmMapping_->portTmMapDel( id );
-   for( U32 voq = 0; voq != port.numVoqs; ++voq )
-      tmMapping_->voqMapDel( port.baseVoq + voq );
-   std::fill_n( voqs_.begin() + ( port.baseVoq - firstPortVoq ) / voqsPerPort,
-      ( port.numVoqs + voqsPerPort - 1 ) / voqsPerPort, false );
-}
-
-KoraTm::PortTmMap Switch::port( IntfId const & intf ) const {
-   VEK_ASSERT( status_->systemPhyPortIdHas( intf ), "there is no port ", intf );
-   return tmMapping_->portTmMap( status_->systemPhyPortId( intf ) );
-}
-
-// Once the ports are mapped, or no longer.
-void Switch::announceInterfaces() {
-   using namespace Interface;
-   auto const eth = entity<EthIntfStatusDir>( "interface/status/eth/intf" );
-   auto const phyConfig = entity<AllEthPhyIntfConfigDir>( "interface/config/eth/phy/all" );
-   auto const phy = entity<AllEthPhyIntfStatusDir>( "interface/status/eth/phy/all" );
-   auto const subConfig = entity<SubIntfConfigDir>( "interface/config/subintf" );
-   auto const sub = entity<SubIntfStatusDir>( "interface/status/subintf" );
-   auto const come = [ & ]( IntfId const & intf, IntfConfigDir & configs, auto & statuses, auto const & status ) {
-      configs.intfConfigIs( intf, Vek::make<EthPhyIntfConfig>() );
-      statuses.intfStatusIs( intf, status );
-      eth->intfStatusIs( intf, status );
-   };
-   for( auto const & [ intf, id ] : status_->systemPhyPortId() )
-      if( id.isLocal() || eth->intfStatusHas( intf ) )
-         continue;
-      else if( isSubIntf( status_, id ) )
-         come( intf, *subConfig, *sub, Vek::make<SubIntfStatus>() );
-      else
-         come( intf, *phyConfig, *phy, Vek::make<EthPhyIntfStatus>() );
-
-   for( auto const & [ intf, status ] : eth->intfStatus() )
-      if( !status_->systemPhyPortIdHas( intf ) ) {
-         eth->intfStatusDel( intf );
-         phy->intfStatusDel( intf );
-         sub->intfStatusDel( intf );
-         phyConfig->intfConfigDel( intf );
-         subConfig->intfConfigDel( intf );
-      }
-}
-
 // ---- Packets ----
 
 bool Switch::count(
@@ -397,7 +254,7 @@ void Switch::clear( Vek::String const & what ) {
 
 // ---- The agent ----
 
-Vek::Ptr<AgentBase::CAgent> const & Switch::start( AgentFactory factory, Vek::String const & name ) {
+Vek::Ptr<AgentBase::CAgent> const & Switch::start( AgentFactory const & factory, Vek::String const & name ) {
    VEK_ASSERT( !agent_, "an agent is running" );
    VEK_ASSERT( status_->supportedFapRevMajors(), "no card is there, and none may come; call supports()" );
    started_ = true;

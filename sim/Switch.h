@@ -13,8 +13,8 @@
 //
 //  - One switch at a time. Its clock is driven by hand and starts at the same moment, so that runs repeat.
 //  - The state database outlives the agents; so do the shared files, which go with the switch.
-//  - What the agent reads before it starts can't change later: the attributes of status() above its first collection,
-//    and the majors that cards may bring, which are those of the cards before the first start and of supports().
+//  - What status() calls fixed may be set until the first start. So it is with the majors that cards may bring: those
+//    of the cards that are there by then, and those named to supports().
 //  - entity() gives all that has no call of its own here.
 
 #include "agent/Agent.h"
@@ -102,9 +102,10 @@ class Switch : private SchanAccel::CopPort {
    void clear( Vek::String const & what ); // "all", or an interface
 
    // The agent.
-   using AgentFactory = Vek::Ptr<AgentBase::CAgent> ( * )( Vek::String name );
+   using AgentFactory = std::function<Vek::Ptr<AgentBase::CAgent>( Vek::String name )>;
 
-   Vek::Ptr<AgentBase::CAgent> const & start( AgentFactory factory, Vek::String const & name = "KoraCounters" );
+   Vek::Ptr<AgentBase::CAgent> const & start(
+      AgentFactory const & factory, Vek::String const & name = "KoraCounters" );
    Vek::Ptr<AgentBase::CAgent> const & agent() const { return agent_; }
    void stop(); // nobody else may hold the agent
 
@@ -125,6 +126,9 @@ class Switch : private SchanAccel::CopPort {
 
  private:
    friend class Card;
+
+   static constexpr U32 firstPortVoq = 96;
+   static constexpr U32 voqsPerPort = 8;
 
    Vek::Ptr<Chip> chipOf( U32 fap ) const; // null: it isn't there
    bool execute( SchanAccel::FapId fap, U32 const * command, U32 words, U32 * response, U32 responseWords ) override;

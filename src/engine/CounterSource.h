@@ -6,7 +6,7 @@
 #include "engine/CrpsSums.h"
 #include "kora/CrpsCounters.h"
 
-#include <array>
+#include <map>
 
 namespace KoraCounters {
 
@@ -19,7 +19,7 @@ struct CounterSource : Vek::Entity {
    Hardware::Kora::SourceAndFapType const key;
    Hardware::Kora::CrpsSourceAllocationInfoPtr const allocation; // as it was then; the published one may be newer
    Vek::Ptr<DurationStatTracker> const sourceStatTracker = Vek::make<DurationStatTracker>(); // of the feature's work
-   std::array<CrpsSums, Hardware::Kora::LocalCoreId::all()> sums;                            // by core
+   std::map<Hardware::Kora::LocalCoreId, CrpsSums> sums;
 };
 
 } // namespace KoraCounters

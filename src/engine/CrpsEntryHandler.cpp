@@ -5,9 +5,9 @@
 
 namespace KoraCounters {
 
+using Flitlogger::defaultFlitloggerHandle;
 using Hardware::Kora::CrpsCounters;
 using Hardware::Kora::FapType;
-using Flitlogger::defaultFlitloggerHandle;
 
 namespace {
 
@@ -35,8 +35,7 @@ bool takes( FeatureId feature, Hardware::Kora::Counters::CrpsSource const & sour
 
 } // namespace
 
-CrpsEntryHandler::CrpsEntryHandler(
-   Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & counterEngineStatus,
+CrpsEntryHandler::CrpsEntryHandler( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & counterEngineStatus,
    Vek::Ptr<Hardware::Kora::Status const> const & koraStatus, Vek::Ptr<FlexCounterSmDir> const & flexCounterSmDir )
    : counterEngineStatus_( counterEngineStatus ),
      koraStatus_( koraStatus ),

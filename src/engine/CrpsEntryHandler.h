@@ -12,7 +12,8 @@ class CrpsEntryHandler : public Vek::Entity {
    using CrpsSource = Hardware::Kora::Counters::CrpsSource;
 
    CrpsEntryHandler( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & counterEngineStatus,
-      Vek::Ptr<Hardware::Kora::Status const> const & koraStatus, Vek::Ptr<FlexCounterSmDir> const & flexCounterSmDir );
+      Vek::Ptr<Hardware::Kora::Status const> const & koraStatus,
+      Vek::Ptr<FlexCounterSmDir> const & flexCounterSmDir );
 
    // Empties the sums: those of one source on one core.
    void handleCrpsEntries( CrpsSource const & source, FapId fap, LocalCoreId core, CrpsSums & sums ) const;

@@ -66,41 +66,45 @@ class FifoEngine {
    using Map = Hardware::CmicRegisterMap;
    using Reader = void ( FifoEngine::* )( U32 * record, U32 count );
 
-   struct Format {
-      RecordLayout const & layout;
-      Reader read;
-   };
-
    template<RecordLayout const & layout>
-   static constexpr Format formatOf();
-   static Format const & format( Hardware::Kora::FapRevMajor major );
+   void layoutIs();
 
    U32 read( Fru::HamImpl & chip, U32 ( Map::*place )( U32, U32 ) const ) const;
-   U32 waitingRecords( Fru::HamImpl & chip );
+   U32 recordsToRead( Fru::HamImpl & chip );
    U32 doHwSyncIndex( Fru::HamImpl & chip );
-   bool isConsumed( Record record ) const;
+   U32 * recordAt( U32 index ) const { return ring_ + index * words_; }
+   bool isConsumed( Record record ) const { return record == consumed_ || !record; }
    bool beginAtReadIndex( U32 count ) const;
-   Record recordOf( U32 index ) const;
 
    void consume( U32 count );
+   void handOver( CrpsEntryHandler const & entryHandler );
    template<RecordLayout const & layout>
    void readRecords( U32 * record, U32 count );
    template<RecordLayout const & layout>
+   void readRecord( CrpsInfo const & engine, Record record );
+   template<RecordLayout const & layout>
    void count( CrpsInfo const & engine, Record record, U32 index, U64 packets, U64 bytes );
+   template<RecordLayout const & layout>
+   void handleInvalidEntry( CrpsInfo const & engine, Record record, U32 index, U64 packets, U64 bytes );
    template<RecordLayout const & layout>
    void handleUnknownEngine( Record record ) const;
    template<RecordLayout const & layout>
-   void handleInvalidEntry( CrpsInfo const & engine, Record record, U32 index, U64 packets, U64 bytes );
-   void handOver( CrpsEntryHandler const & entryHandler );
+   void traceRecord( Record record ) const;
+   void fltraceCounter( char const * message, CrpsInfo const & engine, bool valid, bool eccError, U32 index,
+      U64 packets, U64 bytes ) const;
 
    Hardware::Kora::FapId const fapId_;
    U16 const fifoId_;
    Hardware::Kora::CrpsCounters const & crpsCounters_;
-   Format const & format_;
-   U32 * const ring_;
-   U32 const words_; // of a record
-   std::array<U32, 4> magic_;
+   U32 const cmic_;
+   U32 const channel_;
    U32 const nearOverflowThreshold_;
+   U32 const words_;                // of a record
+   std::array<U32, 4> const magic_; // lies over consumed records
+   Record const consumed_;
+   U32 * const ring_;
+   RecordLayout const * layout_ = nullptr;
+   Reader reader_ = nullptr;
    std::vector<CrpsInfo> crpsInfo_; // by their number in the records
    std::optional<IndexMap> indexMap_;
    U32 hwsyncPollCount_ = 0;

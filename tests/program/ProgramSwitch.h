@@ -19,6 +19,7 @@ using Counters::CoreCrpsInfo;
 struct Wanted { // the configuration, which outlives the agents
    Vek::Ptr<FeatureConfigDir> features = Vek::make<FeatureConfigDir>();
    bool helpersAnswerAtOnce = false;
+   bool flushesHeld = false; // nothing is programmed until they complete
 };
 
 class Programmer : public AgentBase::CAgent {
@@ -26,6 +27,7 @@ class Programmer : public AgentBase::CAgent {
    Programmer( Vek::String const & name, Wanted const & wanted ) : CAgent( name ), wanted_( wanted ) {}
 
    void doInit() override {
+      flushEntityLogConfig()->heldIs( wanted_.flushesHeld );
       auto const & state = entityManager();
       status = state->entityIs<Status>( "hardware/kora/system/status/kora" );
       config = state->entityIs<CounterHwConfig>( "hardware/kora/system/counter/config" );

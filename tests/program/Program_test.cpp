@@ -137,6 +137,15 @@ TEST( Program, ARestartAtAnyStepEndsAsConfigured ) {
                ended = Vek::System::currentTime() > end;
             }
             s.sw.stop();
+            if( step % 3 ) { // the next one dies too, before anything is programmed again or before that is finished
+               s.wanted.flushesHeld = true;
+               auto const & flushes = s.start().flushEntityLogConfig();
+               flushes->heldIs( step % 3 == 1 );
+               flushes->heldIs( true );
+               s.sw.run( 0 );
+               s.sw.stop();
+               s.wanted.flushesHeld = false;
+            }
             s.start();
             s.sw.run( 6 );
             s.check();
@@ -153,13 +162,18 @@ TEST( Program, ARestartInTheMidstOfASwap ) {
    s.wanted.features->featureEnabledIs( AclIngress_, {} );
    s.start();
    s.sw.run( 1 );
-   auto const next = Vek::make<CrpsSourceAllocationInfo>( SourceAndFapType{ { 4, 3 }, fapTypeJericho2_ } );
+   SourceAndFapType const key{ { 4, 3 }, fapTypeJericho2_ };
+   auto const next = Vek::make<CrpsSourceAllocationInfo>( key );
    next->featureIdIs( Acl18_ );
    auto const chunk = next->chunkInfoIs( 0, 32768u );
    for( U16 core = 0; core != 2; ++core )
       chunk->coreCrpsInfoIs( { core, 4 } );
-   s.fap()->startedSourceAllocationInfoIs( next );
+   auto const config = s.agent().config;
+   auto const fap = s.fap();
    s.sw.stop();
+   config->versionInc( key, 1 );
+   config->sourceAllocationInfoPtrIs( next );
+   fap->startedSourceAllocationInfoIs( next );
    s.start();
    s.sw.run( 6 );
    s.check();
@@ -177,13 +191,44 @@ TEST( Program, ARestartDoesNotWaitForAChipThatLeaves ) {
       s.wanted.features->featureEnabledIs( AclIngress_, {} );
       s.sw.stop();
 
+      s.wanted.flushesHeld = true;
       Programmer & agent = s.start();
-      while( agent.program->restartStatus()->restartPhase() != phase )
-         pass();
+      auto const & flushes = agent.flushEntityLogConfig();
+      if( phase == RestartStatus::finishPreviouslyStartedProgramming_ ) {
+         flushes->heldIs( false );
+         flushes->heldIs( true );
+         s.sw.run( 1 );
+      }
+      ASSERT_EQ( agent.program->restartStatus()->restartPhase(), phase );
+      ASSERT_EQ( agent.bypass->enabled(), phase == RestartStatus::rebuildShadowFromPublishedState_ );
+      s.sw.pull( 3 );
       s.sw.pull( 4 );
+      s.sw.run( 1 );
+      ASSERT_EQ( agent.program->restartStatus()->restartPhase(), RestartStatus::restartDone_ );
+      flushes->heldIs( false );
+      s.sw.card( 3, Sim::Jericho2B0 );
       s.sw.run( 6 );
       s.check();
    }
+}
+
+// The shadow is still being written to the chips when a card comes.
+TEST( Program, ACardThatComesDuringTheDownload ) {
+   ProgramSwitch s;
+   s.start();
+   s.sw.run( 1 );
+   s.sw.stop();
+   s.wanted.flushesHeld = true;
+   Programmer & agent = s.start();
+   agent.flushEntityLogConfig()->heldIs( false );
+   while( agent.bypass->enabled() )
+      pass();
+   ASSERT_EQ( agent.program->restartStatus()->restartPhase(), RestartStatus::rebuildShadowFromPublishedState_ );
+   s.sw.card( 4, Sim::Jericho2B0 );
+   s.sw.run( 1 );
+   s.check();
+   EXPECT_EQ( agent.download->fullDownloadVersion(), 1 );
+   EXPECT_EQ( agent.dmaStatus->fifoDmaFapStatuss(), 2 );
 }
 
 } // namespace ProgramTest

@@ -1,0 +1,244 @@
+#include "engine/CounterEngineSm.h"
+
+#include "engine/ChipAccess.h"
+#include "engine/CounterEngineTrace.h"
+#include "engine/DebugCommand.h"
+#include "engine/LinecardDma.h"
+#include "env/Env.h"
+#include "flitlogger/Flitlogger.h"
+
+#include <cmath>
+
+namespace KoraCounters {
+
+using Flitlogger::defaultFlitloggerHandle;
+using Hardware::Kora::CrpsCounters;
+using Hardware::Kora::FapConfig;
+using Hardware::Kora::SlotInfo;
+
+namespace {
+constexpr Vek::Seconds shortestBreak = 0.1; // between two polls
+}
+
+CounterEngineSm::CounterEngineSm( Vek::Ptr<Status const> const & koraStatus,
+   Vek::Ptr<Hardware::Kora::SliceConfig const> const & sliceConfig,
+   Vek::Ptr<VoqCounters::Config const> const & voqConfig, Vek::Ptr<VoqCounters::Status> const & voqStatus,
+   Vek::Ptr<CounterEngineStatus const> const & counterEngineStatus,
+   Vek::Ptr<Hardware::Kora::CounterEnginePollStatus> const & counterEnginePollStatus,
+   Vek::Ptr<CounterEngineAccessor> const & counterAccessor, Vek::Ptr<CrpsEntryHandler> const & entryHandler )
+   : koraStatus_( koraStatus ),
+     sliceConfig_( sliceConfig ),
+     counterEnginePollStatus_( counterEnginePollStatus ),
+     counterAccessor_( counterAccessor ),
+     entryHandler_( entryHandler ),
+     perfTest_( Env::performanceTestFltrace() ),
+     agentsocketSm_( Vek::make<Ozy::AgentSocketHandlerSm>( voqStatus->agentSocketName() ) ),
+     voqConfig_( voqConfig, this, { { VoqCounters::Config::pollPeriodAttr, &CounterEngineSm::handlePeriodPoll } } ),
+     counterEngineStatus_( counterEngineStatus, this,
+        { { CounterEngineStatus::sourceAllocationInfoAttr, &CounterEngineSm::handleCounterSource } } ),
+     timer_( Vek::activityManager().clock(), this, &CounterEngineSm::handleTimer ) {
+   VEK_TRACE( engineTrace, 0, "CounterEngineSm::handleInitialized" );
+   VEK_ASSERT( koraStatus->maxFapsPerSlot() > 0 );
+   VEK_ASSERT( koraStatus->maxFapsPerSlot() <= koraStatus->maxFaps() );
+   agentsocketSm_->agentSocketCallbackIs( Vek::make<DebugCommandCallback>( agentsocketSm_->name(), "debug", *this ) );
+   for( auto const & [ key, allocation ] : counterEngineStatus->sourceAllocationInfo() )
+      doSetupCounterSource( key );
+}
+
+// ---- The poll ----
+
+void CounterEngineSm::handleTimer() {
+   Flitlogger::BlockTimer const timer( defaultFlitloggerHandle, "handleTimer" );
+   lastPollTime_ = Vek::System::currentTime();
+   for( auto const & [ name, slot ] : koraStatus_->slotInfo() )
+      if( slot.slotType == Hardware::Kora::linecardSlot )
+         pollSlot( name, slot );
+   counterEnginePollStatus_->pollCountInc( 1 );
+   updateCrpsDrainStatus();
+   scheduleNextPoll();
+}
+
+void CounterEngineSm::scheduleNextPoll() {
+   timer_.timeMinIs(
+      std::max( Vek::System::currentTime() + shortestBreak, lastPollTime_ + voqConfig_->pollPeriod() ) );
+}
+
+void CounterEngineSm::pollSlot( Vek::String const & slotName, SlotInfo const & slot ) {
+   auto const & cellConfig = sliceConfig_->cellConfig( slotName );
+   if( slot.slotState != Hardware::Kora::slotStateInitialized_ || !cellConfig ) {
+      VEK_TRACE( engineTrace, 8, "handleTimer ", cellConfig ? "Slot" : "cellConfig", " not active: ", slotName );
+      return doCleanupLinecard( slotName );
+   }
+   auto its = localSlotInfo_.find( slotName );
+   if( its != localSlotInfo_.end() && its->second.genTime != slot.cardGenIdTime ) {
+      VEK_TRACE( engineTrace, 8, "handleTimer Linecard changed: ", slotName );
+      doCleanupLinecard( slotName );
+      its = localSlotInfo_.end();
+   }
+   if( its == localSlotInfo_.end() ) {
+      doSetupLinecard( slotName, slot );
+      its = localSlotInfo_.find( slotName );
+   }
+   try {
+      for( auto const & [ fapName, config ] : cellConfig->fapConfig() )
+         pollFap( its->second, *config );
+   } catch( ChipGone const & gone ) {
+      VEK_TRACE( engineTrace, 0, " SIGBUS caught on: ", slotName, ", register 0x", Vek::hex( gone.address ) );
+   }
+}
+
+void CounterEngineSm::pollFap( LocalSlotInfo & slot, FapConfig const & config ) {
+   FapId const fapId = koraStatus_->fapIdForFapName( config.name() );
+   auto const its = slot.counterProcFapInfo.find( fapId );
+   if( its == slot.counterProcFapInfo.end() ) {
+      VEK_TRACE( engineTrace, 0, "Unexpected fap: ", config.name(), " ", fapId );
+      return;
+   }
+   auto const chip = config.pciHam()->hamImpl();
+   if( inSimulation() || !chip || !chip->hardwarePresent() ) {
+      VEK_TRACE( engineTrace, 8, "handleTimer Hardware not present: ", config.name() );
+      return;
+   }
+   if( auto const pci = chip.cast<Fru::PciHamImpl>() )
+      pci->terminateOnHardwareRemovalIs( false );
+
+   Flitlogger::BlockTimer const timer( perfTest_ ? defaultFlitloggerHandle : nullptr, "perfTest: fap" );
+   RaiiDurationStatTracker const fapTimer( statTrackers_->fapProcessTime );
+   for( FifoEngine & fifo : its->second.fifoEngine() ) {
+      RaiiDurationStatTracker const fifoTimer( statTrackers_->fifoProcessTime );
+      fifo.doProcessHostmemFifo( *chip, slot.genTime, *entryHandler_ );
+   }
+}
+
+// ---- Cards ----
+
+void CounterEngineSm::doSetupLinecard( Vek::String const & slotName, SlotInfo const & slot ) {
+   VEK_TRACE( engineTrace, 0, "doSetupLinecard ", slotName );
+   VEK_ASSERT( !slot.firstFapId.isNull() );
+   auto const major = koraStatus_->fapRevision( slot.firstFapId ).majorRev;
+   LinecardDma const dma =
+      linecardDma( slotName, *CrpsCounters::crpsCountersFactory( major ), koraStatus_->maxFapsPerSlot(), __FILE__ );
+   auto * const va = static_cast<std::byte *>( dmamem_map( dma.name.c_str(), 1, 0, 0 ) );
+   VEK_ASSERT( va, "no access to ", dma.name );
+   VEK_TRACE( engineTrace, 0, "Dma chunk name: ", dma.name, " fapRevMajor: ", major, " totalsize: 0x",
+      Vek::hex( dma.size ), " virtual address: ", static_cast<void *>( va ), " physical address: 0x",
+      Vek::hex( dma.physical ) );
+
+   LocalSlotInfo & its = localSlotInfo_[ slotName ];
+   its.genTime = slot.cardGenIdTime;
+   its.linecardDma = { va, [ dma ]( std::byte * data ) { dmamem_unmap( dma.name.c_str(), data, dma.size ); } };
+   for( U32 chip = 0; chip != slot.numChips; ++chip ) {
+      FapId const fapId = slot.firstFapId + chip;
+      VEK_ASSERT( koraStatus_->fapRevision( fapId ).majorRev == major, "FAP ", fapId, " is not like the first" );
+      auto & fap = its.counterProcFapInfo.try_emplace( fapId, fapId, chip, major, va ).first->second;
+      for( auto const & [ key, source ] : counterSource_ )
+         fap.doSetupCounterSource( source, *counterAccessor_ );
+   }
+}
+
+void CounterEngineSm::doCleanupLinecard( Vek::String const & slotName ) {
+   if( localSlotInfo_.erase( slotName ) )
+      VEK_TRACE( engineTrace, 0, "doCleanupLinecard ", slotName );
+}
+
+template<class Visit>
+void CounterEngineSm::forEachFap( Visit const & visit ) {
+   for( auto & [ name, slot ] : localSlotInfo_ )
+      for( auto & [ fapId, fap ] : slot.counterProcFapInfo )
+         visit( fap );
+}
+
+// ---- Sources ----
+
+void CounterEngineSm::handleCounterSource( SourceAndFapType const & key ) {
+   VEK_TRACE( engineTrace, 0, "handleCounterSource srcFapType: ", key );
+   doCleanupCounterSource( key );
+   if( counterEngineStatus_->sourceAllocationInfoHas( key ) )
+      doSetupCounterSource( key );
+}
+
+void CounterEngineSm::doSetupCounterSource( SourceAndFapType const & key ) {
+   VEK_TRACE( engineTrace, 0, "doSetupCounterSource srcFapType: ", key );
+   if( key.crpsSource.sourceType == Hardware::Kora::Counters::notAllocated_ )
+      return;
+   auto const source = Vek::make<CounterSource>( key, counterEngineStatus_->sourceAllocationInfo( key ) );
+   counterSource_[ key ] = source;
+   statTrackers_->perSourceEntryHandlerStatTrackerIs( key, source->sourceStatTracker );
+   counterAccessor_->setupCrpsMem( key );
+   forEachFap( [ & ]( CounterProcessorFapInfo & fap ) { fap.doSetupCounterSource( source, *counterAccessor_ ); } );
+
+   auto const drainStatus = counterEnginePollStatus_->crpsDrainStatusIs( key );
+   drainStatus->minPollsForDrainIs( minPollsForCrpsDrain() );
+   drainStatus->nextDrainPollCountIs( counterEnginePollStatus_->pollCount() + drainStatus->minPollsForDrain() );
+}
+
+void CounterEngineSm::doCleanupCounterSource( SourceAndFapType const & key ) {
+   auto const node = counterSource_.extract( key );
+   if( !node )
+      return;
+   auto const & source = node.mapped();
+   counterEnginePollStatus_->crpsDrainStatusDel( key );
+   forEachFap( [ & ]( CounterProcessorFapInfo & fap ) { fap.doCleanupCounterSource( *source ); } );
+   counterAccessor_->cleanupCrpsMem( key );
+   statTrackers_->perSourceEntryHandlerStatTrackerDel( key );
+   VEK_TRACE( engineTrace, 0, "doCleanupCounterSource ", key, " stats: ", source->sourceStatTracker->pretty() );
+}
+
+// ---- How far the polls have come ----
+
+void CounterEngineSm::handlePeriodPoll() {
+   VEK_TRACE( engineTrace, 8, "CounterEngineSm::handlePeriodPoll" );
+   Vek::Seconds const period = voqConfig_->pollPeriod();
+   if( period == 0 || period == Vek::never ) {
+      lastPollTime_ = 0;
+      timer_.timeMinIs( Vek::never );
+   } else
+      scheduleNextPoll();
+   for( auto const & [ key, drainStatus ] : counterEnginePollStatus_->crpsDrainStatus() )
+      drainStatus->minPollsForDrainIs( minPollsForCrpsDrain() );
+}
+
+// Polls of whole seconds that make 5 seconds, and two more.
+U32 CounterEngineSm::minPollsForCrpsDrain() const {
+   F64 const period = std::trunc( voqConfig_->pollPeriod() );
+   return period >= 1 && period <= 5 ? static_cast<U32>( std::ceil( 5 / period ) ) + 2 : 3;
+}
+
+void CounterEngineSm::updateCrpsDrainStatus() {
+   U32 const pollCount = counterEnginePollStatus_->pollCount();
+   for( auto const & [ key, drainStatus ] : counterEnginePollStatus_->crpsDrainStatus() )
+      if( pollCount >= drainStatus->nextDrainPollCount() ) {
+         drainStatus->versionInc( 1 );
+         drainStatus->nextDrainPollCountIs( pollCount + drainStatus->minPollsForDrain() );
+      }
+}
+
+// ---- For people ----
+
+CounterProcessorFapInfo * CounterEngineSm::counterProcFapInfo( U32 fapId ) {
+   for( auto & [ name, slot ] : localSlotInfo_ )
+      for( auto & [ its, fap ] : slot.counterProcFapInfo )
+         if( its == fapId )
+            return &fap;
+   return nullptr;
+}
+
+void CounterEngineSm::dumpCounterInfo() const {
+   for( auto const & [ name, slot ] : localSlotInfo_ )
+      for( auto const & [ fapId, fap ] : slot.counterProcFapInfo )
+         for( U32 id = 0; id != fap.fifoEngine().size(); ++id ) {
+            FifoEngine const & fifo = fap.fifoEngine()[ id ];
+            auto const & its = fifo.statistics();
+            if( !its.totalEntriesRead || !engineTrace.on( 0 ) )
+               continue;
+            Vek::String log;
+            for( U32 bucket = 0; bucket != its.countersToReadLog.size(); ++bucket )
+               if( its.countersToReadLog[ bucket ] )
+                  log += Vek::format( " (%d, %d) ", bucket, its.countersToReadLog[ bucket ] );
+            VEK_TRACE( engineTrace, 0, "Fap ", fapId, " fifo ", id, " genCh ", its.genIdChanged, " inv ",
+               its.invalidEntries, " invWV ", its.invalidEntriesWithValidBit, " bufAl ", its.buffIndexAlign,
+               " nearOflow ", its.nearOverflowCounters, " buffIdx ", fifo.buffIndex(), log );
+         }
+}
+
+} // namespace KoraCounters

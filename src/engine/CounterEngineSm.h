@@ -1,0 +1,83 @@
+#pragma once
+// The counter engine: once a poll period it drains the counter FIFOs of every chip on every card, and hands what the
+// chips have counted to the features.
+//
+//  - A card is taken up at the first poll that finds it initialised and configured, and dropped at the first that
+//    doesn't, or that finds another card there.
+//  - A card that vanishes costs the rest of its own poll and nothing else; the next poll tries again.
+//  - When a source's allocation changes, its engines have been exchanged on every chip before the publisher's call
+//    returns.
+//  - counterEnginePollStatus tells others how far the polls have come. A source's version there rises after at least 5
+//    seconds' worth of polls: by then all that its engines had counted before has been read.
+
+#include "engine/CounterEngineStatTrackers.h"
+#include "engine/CounterProcessorFapInfo.h"
+#include "kora/SliceConfig.h"
+#include "ozy/AgentSocket.h"
+
+#include <memory>
+
+namespace KoraCounters {
+
+class CounterEngineSm : public Vek::Entity {
+ public:
+   using CounterEngineStatus = Hardware::Kora::CounterEngineStatus;
+   using SourceAndFapType = Hardware::Kora::SourceAndFapType;
+   using Status = Hardware::Kora::Status;
+
+   CounterEngineSm( Vek::Ptr<Status const> const & koraStatus,
+      Vek::Ptr<Hardware::Kora::SliceConfig const> const & sliceConfig,
+      Vek::Ptr<VoqCounters::Config const> const & voqConfig, Vek::Ptr<VoqCounters::Status> const & voqStatus,
+      Vek::Ptr<CounterEngineStatus const> const & counterEngineStatus,
+      Vek::Ptr<Hardware::Kora::CounterEnginePollStatus> const & counterEnginePollStatus,
+      Vek::Ptr<CounterEngineAccessor> const & counterAccessor, Vek::Ptr<CrpsEntryHandler> const & entryHandler );
+
+   Vek::Ptr<CounterEngineStatTrackers> const & statTrackers() const { return statTrackers_; }
+
+   Vek::Ptr<Ozy::AgentSocketHandlerSm> const & agentsocketSm() const { return agentsocketSm_; }
+
+   CounterProcessorFapInfo * counterProcFapInfo( U32 fapId ); // null for a chip that isn't drained
+
+   void dumpCounterInfo() const; // into the trace, a line for each FIFO that has had records
+
+ private:
+   struct LocalSlotInfo { // a card whose chips are drained
+      Vek::Seconds genTime = 0;
+      std::shared_ptr<std::byte> linecardDma; // unmapped after the last of the chips has gone
+      std::map<FapId, CounterProcessorFapInfo> counterProcFapInfo;
+   };
+
+   void handleTimer();
+   void pollSlot( Vek::String const & slotName, Hardware::Kora::SlotInfo const & slot );
+   void pollFap( LocalSlotInfo & slot, Hardware::Kora::FapConfig const & config );
+   void doSetupLinecard( Vek::String const & slotName, Hardware::Kora::SlotInfo const & slot );
+   void doCleanupLinecard( Vek::String const & slotName );
+
+   void handleCounterSource( SourceAndFapType const & key );
+   void doSetupCounterSource( SourceAndFapType const & key );
+   void doCleanupCounterSource( SourceAndFapType const & key );
+   template<class Visit>
+   void forEachFap( Visit const & visit );
+
+   void handlePeriodPoll();
+   void scheduleNextPoll();
+   U32 minPollsForCrpsDrain() const;
+   void updateCrpsDrainStatus();
+
+   Vek::Ptr<Status const> const koraStatus_;
+   Vek::Ptr<Hardware::Kora::SliceConfig const> const sliceConfig_;
+   Vek::Ptr<Hardware::Kora::CounterEnginePollStatus> const counterEnginePollStatus_;
+   Vek::Ptr<CounterEngineAccessor> const counterAccessor_;
+   Vek::Ptr<CrpsEntryHandler> const entryHandler_;
+   Vek::Ptr<CounterEngineStatTrackers> const statTrackers_ = Vek::make<CounterEngineStatTrackers>();
+   bool const perfTest_;
+   std::map<SourceAndFapType, Vek::Ptr<CounterSource>> counterSource_;
+   std::map<Vek::String, LocalSlotInfo> localSlotInfo_;
+   Vek::Seconds lastPollTime_ = 0;
+   Vek::Ptr<Ozy::AgentSocketHandlerSm> const agentsocketSm_;
+   Vek::Watch<VoqCounters::Config const> const voqConfig_;
+   Vek::Watch<CounterEngineStatus const> const counterEngineStatus_;
+   Vek::Timer timer_;
+};
+
+} // namespace KoraCounters

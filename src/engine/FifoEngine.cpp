@@ -1,0 +1,274 @@
+#include "engine/FifoEngine.h"
+
+#include "engine/ChipAccess.h"
+#include "engine/CounterEngineTrace.h"
+#include "flitlogger/Flitlogger.h"
+#include "hardware/Registers.h"
+
+#include <bit>
+
+namespace KoraCounters {
+
+using Flitlogger::defaultFlitloggerHandle;
+using Hardware::Kora::CrpsCounters;
+using Hardware::Kora::FapRevMajor;
+using Hardware::Kora::Counters::CoreCrpsInfo;
+
+namespace {
+constexpr U32 ringEntries = CrpsCounters::hostmemEntries();
+}
+
+FifoEngine::FifoEngine( FapId fapId, FapRevMajor major, U16 fifoId, U32 * ring )
+   : fapId_( fapId ),
+     fifoId_( fifoId ),
+     crpsCounters_( *CrpsCounters::crpsCountersFactory( major ) ),
+     cmic_( crpsCounters_.cmicId() ),
+     channel_( crpsCounters_.fifoChannel( fifoId ) ),
+     nearOverflowThreshold_( crpsCounters_.nearOverflowThreshold() ),
+     words_( crpsCounters_.hostmemEntryWidthWords() ),
+     magic_{ crpsCounters_.magicWord( 0 ), crpsCounters_.magicWord( 1 ), crpsCounters_.magicWord( 2 ),
+        crpsCounters_.magicWord( 3 ) },
+     consumed_( KoraCounters::recordAt( magic_.data() ) ),
+     ring_( ring ) {
+   switch( fapRevToFapType( { major } ) ) {
+   case Hardware::Kora::fapTypeArad_:
+      return layoutIs<aradRecord>();
+   case Hardware::Kora::fapTypeJericho_:
+      return major == Hardware::Kora::majorQumranAx_ ? layoutIs<qumranAxRecord>() : layoutIs<jerichoRecord>();
+   case Hardware::Kora::fapTypeJericho2_:
+      return layoutIs<jericho2Record>();
+   default:
+      VEK_FATAL( "unsupported fapType" );
+   }
+}
+
+template<RecordLayout const & layout>
+void FifoEngine::layoutIs() {
+   layout_ = &layout;
+   reader_ = &FifoEngine::readRecords<layout>;
+   crpsInfo_.resize( layout.engines() );
+}
+
+// ---- Engines ----
+
+void FifoEngine::crpsInfoIs( CrpsInfo const & engine ) {
+   CrpsInfo & its = crpsInfo_.at( layout_->engineNumber( engine.coreAndCrps ) );
+   VEK_ASSERT( !its.sums, "engine ", engine.coreAndCrps, " counts for ", its.source->key, " already" );
+   VEK_ASSERT( layout_->packetsWidth[ engine.storageType ], "FAP ", fapId_,
+      " does not support storageType: ", engine.storageType );
+   its = engine;
+   if( !active() )
+      indexMap_.emplace( fapId_, fifoId_ );
+}
+
+void FifoEngine::crpsInfoDel( CoreCrpsInfo const & engine ) {
+   crpsInfo_.at( layout_->engineNumber( engine ) ) = {};
+   if( std::none_of( crpsInfo_.begin(), crpsInfo_.end(), []( CrpsInfo const & its ) { return its.sums; } ) )
+      indexMap_.reset();
+}
+
+// ---- The ring ----
+
+U32 FifoEngine::read( Fru::HamImpl & chip, U32 ( Map::*place )( U32, U32 ) const ) const {
+   return readPresentRegister( chip, ( *crpsCounters_.cmicRegisterMap().*place )( cmic_, channel_ ) );
+}
+
+void FifoEngine::doProcessHostmemFifo(
+   Fru::HamImpl & chip, Vek::Seconds slotGenTime, CrpsEntryHandler const & entryHandler ) {
+   if( !active() )
+      return;
+   IndexMapRecord & indexMap = **indexMap_;
+   if( indexMap.genIdTime != slotGenTime || indexMap.readIndex >= ringEntries ) { // another card begins anew
+      FLIT( defaultFlitloggerHandle, "genIdChanged fapId ", fapId_, " fifoId ", fifoId_, " slot ", slotGenTime,
+         " indexMap ", indexMap.genIdTime );
+      indexMap.readIndex = 0;
+      indexMap.genIdTime = slotGenTime;
+      ++statistics_.genIdChanged;
+   }
+   U32 const count = recordsToRead( chip );
+   if( count > ringEntries ) // no chip in order says that, and who knows which records are whole
+      VEK_TRACE( engineTrace, 0, "Fap: ", fapId_, "-ch", fifoId_, " announces ", count, " records" );
+   else if( count ) {
+      VEK_TRACE( engineTrace, 6, "FapId: ", fapId_, " cmc", cmic_, "-ch", fifoId_, " counters to read: ", count,
+         " buffIndex: ", indexMap.readIndex );
+      statistics_.totalEntriesRead += count;
+      ++statistics_.countersToReadLog[ std::bit_width( count ) - 1 ];
+      consume( count );
+      handOver( entryHandler );
+   }
+   auto const & map = *crpsCounters_.cmicRegisterMap();
+   writeRegister( chip, map.entriesRead( cmic_, channel_ ), count | map.entriesReadBits() );
+}
+
+// How many records the chip announces. They begin at the read index.
+U32 FifoEngine::recordsToRead( Fru::HamImpl & chip ) {
+   if( ++hwsyncPollCount_ >= hwsyncPollPeriod )
+      return doHwSyncIndex( chip );
+   U32 const count = read( chip, &Map::validEntries );
+   return beginAtReadIndex( count ) ? count : doHwSyncIndex( chip );
+}
+
+// They don't when the chip hasn't heard of what was consumed last, or has started the ring anew: then the first or the
+// last of them would be one that is consumed or was never written. With half the ring announced the ends prove nothing.
+bool FifoEngine::beginAtReadIndex( U32 count ) const {
+   U32 const first = ( *indexMap_ )->readIndex;
+   auto const isFresh = [ this ]( U32 index ) {
+      return !isConsumed( KoraCounters::recordAt( recordAt( index % ringEntries ) ) );
+   };
+   return !count || ( count <= ringEntries / 2 && isFresh( first ) && isFresh( first + count - 1 ) );
+}
+
+U32 FifoEngine::doHwSyncIndex( Fru::HamImpl & chip ) {
+   U32 const start = read( chip, &Map::startAddrLo );
+   U32 written, count;
+   do { // both as of one moment; a ring that we don't empty comes to rest
+      written = read( chip, &Map::writePtrLo );
+      count = read( chip, &Map::validEntries );
+   } while( read( chip, &Map::writePtrLo ) != written );
+   U32 const writeIndex = ( written - start ) / ( words_ * 4 ) % ringEntries;
+   U32 const expected = ( writeIndex - ( count > ringEntries ? 0 : count ) ) % ringEntries;
+
+   U32 & readIndex = ( *indexMap_ )->readIndex;
+   if( readIndex == expected ) {
+      hwsyncPollCount_ = 0;
+      return count;
+   }
+   VEK_TRACE( engineTrace, 0, "buffIndexAlign Fap: ", fapId_, "-ch", fifoId_, " wriP: ", Vek::hex( written ),
+      " staP: ", Vek::hex( start ), " wriI: ", Vek::hex( writeIndex ), " bufI: ", Vek::hex( readIndex ),
+      " expI: ", Vek::hex( expected ), " invE: ", Vek::hex( statistics_.invalidEntries ),
+      " 2read: ", Vek::hex( count ) );
+   readIndex = expected;
+   ++statistics_.buffIndexAlign;
+   return count; // hwsyncPollCount_ stays: once it is due, every poll looks until both agree
+}
+
+// ---- Records ----
+
+void FifoEngine::consume( U32 count ) {
+   U32 & readIndex = ( *indexMap_ )->readIndex;
+   while( count ) {
+      U32 const run = std::min( count, ringEntries - readIndex );
+      ( this->*reader_ )( recordAt( readIndex ), run );
+      readIndex = ( readIndex + run ) % ringEntries;
+      count -= run;
+   }
+}
+
+template<RecordLayout const & layout>
+void FifoEngine::readRecords( U32 * record, U32 count ) {
+   bool const traced = engineTrace.on( 7 );
+   for( ; count--; record += words_ ) {
+      Record const its = KoraCounters::recordAt( record );
+      std::memcpy( record, magic_.data(), 12 );
+      if( words_ == 4 )
+         record[ 3 ] = magic_[ 3 ];
+      if( traced ) [[unlikely]]
+         traceRecord<layout>( its );
+      CrpsInfo const & engine = crpsInfo_[ layout.engineNumber( its ) ];
+      if( engine.sums ) [[likely]]
+         readRecord<layout>( engine, its );
+      else
+         handleUnknownEngine<layout>( its );
+   }
+}
+
+template<RecordLayout const & layout>
+[[gnu::always_inline]] inline void FifoEngine::readRecord( CrpsInfo const & engine, Record record ) {
+   U32 const address = static_cast<U32>( field( record, layout.address ) );
+   U32 const index = address * engine.numSubEntriesPerFifoEntry + engine.shift;
+   switch( engine.storageType ) {
+      [[likely]] case CrpsCounters::packetsAndBytes_
+         : return count<layout>( engine, record, index,
+              field( record, layout.packets( CrpsCounters::packetsAndBytes_ ) ),
+              field( record, layout.rest( CrpsCounters::packetsAndBytes_ ) ) );
+   case CrpsCounters::packets_: {
+      count<layout>( engine, record, index, field( record, layout.packets( CrpsCounters::packets_ ) ), 0 );
+      U64 const rest = field( record, layout.rest( CrpsCounters::packets_ ) );
+      if( engine.numSubEntriesPerFifoEntry == 2 )
+         count<layout>( engine, record, index + 1, rest, 0 );
+      else if( rest )
+         FLIT( defaultFlitloggerHandle, "Invalid counter entry - unused=", rest );
+      return;
+   }
+   default:
+      return count<layout>( engine, record, index, field( record, layout.packets( engine.storageType ) ), 0 );
+   }
+}
+
+template<RecordLayout const & layout>
+[[gnu::always_inline]] inline void FifoEngine::count(
+   CrpsInfo const & engine, Record record, U32 index, U64 packets, U64 bytes ) {
+   bool const hasBytes = engine.storageType == CrpsCounters::packetsAndBytes_;
+   bool const intact = layout.isValid( record ) && !field( record, layout.eccError );
+   if( !intact || !packets || ( hasBytes && !bytes ) || index >= engine.sourceNumEntries ) [[unlikely]]
+      return handleInvalidEntry<layout>( engine, record, index, packets, bytes );
+   if( hasBytes && packets > nearOverflowThreshold_ ) [[unlikely]] {
+      ++statistics_.nearOverflowCounters;
+      fltraceCounter( "near overflow counter entry", engine, true, false, index, packets, bytes );
+   }
+   if( engine.shmemAddr ) {
+      engine.shmemAddr[ index ].count += packets;
+      engine.shmemAddr[ index ].second += bytes;
+   }
+   CrpsEntry & sum = ( *engine.sums )[ index ];
+   if( engine.storageType == CrpsCounters::maximum_ )
+      sum = { std::max( sum.pktCount, packets ), std::max( sum.byteCount, bytes ) };
+   else if( engine.source->key.crpsSource.sourceType == Hardware::Kora::Counters::sample_ )
+      sum = { packets, bytes };
+   else
+      sum = { sum.pktCount + packets, sum.byteCount + bytes };
+}
+
+void FifoEngine::handOver( CrpsEntryHandler const & entryHandler ) {
+   for( CrpsInfo const & engine : crpsInfo_ )
+      if( engine.sums && !engine.sums->empty() ) {
+         RaiiDurationStatTracker const timer( engine.source->sourceStatTracker );
+         entryHandler.handleCrpsEntries(
+            engine.source->key.crpsSource, fapId_, engine.coreAndCrps.localCoreId, *engine.sums );
+      }
+}
+
+// ---- Odd records ----
+
+template<RecordLayout const & layout>
+[[gnu::cold, gnu::noinline]] void FifoEngine::handleInvalidEntry(
+   CrpsInfo const & engine, Record record, U32 index, U64 packets, U64 bytes ) {
+   bool const valid = layout.isValid( record );
+   if( isConsumed( record ) || ( layout.validValue == 0 && !layout.counts( record ) ) )
+      return;
+   ++statistics_.invalidEntries;
+   statistics_.invalidEntriesWithValidBit += valid;
+   fltraceCounter(
+      "WARNING!! Invalid counter entry", engine, valid, field( record, layout.eccError ), index, packets, bytes );
+}
+
+template<RecordLayout const & layout>
+[[gnu::cold, gnu::noinline]] void FifoEngine::handleUnknownEngine( Record record ) const {
+   if( isConsumed( record ) || ( layout.validValue == 0 && !layout.counts( record ) ) )
+      return;
+   U64 const crpsId = layout.engine.width ? field( record, layout.engine ) : fifoId_;
+   VEK_TRACE( engineTrace, 0, crpsId > 33 ? "Invalid" : "Unexpected", layout.core.width ? " core or" : "",
+      " CRPS id while processing counters in fifo Fap: ", fapId_, " fifo: ", fifoId_,
+      " localCoreId: ", field( record, layout.core ), " crpsId: ", crpsId );
+}
+
+template<RecordLayout const & layout>
+[[gnu::cold, gnu::noinline]] void FifoEngine::traceRecord( Record record ) const {
+   VEK_TRACE( engineTrace, 7, "Fap: ", fapId_, " ch: ", fifoId_, " crps: ", field( record, layout.engine ),
+      " valid: ", layout.isValid( record ), " eccErr: ", field( record, layout.eccError ),
+      " cAddr: ", field( record, layout.address ), " record: 0x", Vek::hex( static_cast<U64>( record >> 64 ) ), " ",
+      Vek::hex( static_cast<U64>( record ) ) );
+}
+
+void FifoEngine::fltraceCounter( char const * message, CrpsInfo const & engine, bool valid, bool eccError, U32 index,
+   U64 packets, U64 bytes ) const {
+   U32 const crpsId = engine.coreAndCrps.crpsId;
+   FLIT( defaultFlitloggerHandle, message, " fapId: ", fapId_, " crpsId: ", crpsId, " counterValid: ", valid,
+      " eccError: ", eccError, " counterAddr: ", index, " sourceNumEntries: ", engine.sourceNumEntries,
+      " packetCount: ", packets, " byteCount: ", bytes );
+   VEK_TRACE( engineTrace, 4, message, " FapId: ", fapId_, " crpsId: ", crpsId, " counterValid: ", valid,
+      " eccError: ", eccError, " counterAddr: ", index, " sourceNumEntries: ", engine.sourceNumEntries,
+      " packets: ", packets, " bytes: ", bytes );
+}
+
+} // namespace KoraCounters
