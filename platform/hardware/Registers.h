@@ -195,7 +195,7 @@ class CoreTable : public AsicUtils::ChipAsicBase {
       U32 core, U32 index, U32 arrayIndex, U32 & address, U8 & accessType, U8 & block ) const override {
       address = index + arrayIndex;
       accessType = access;
-      block = static_cast<U8>( 64 + core );
+      block = static_cast<U8>( 59 + core ); // commands of the oldest family have room for 63
       return true;
    }
 

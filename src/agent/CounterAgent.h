@@ -29,6 +29,7 @@ class Agent : public AgentBase::CAgent {
  private:
    static constexpr char const * cmdRingName = "CmdRing";
    static constexpr U32 cmdRingSize = 6664;
+   static constexpr Vek::Seconds crpsInterruptQuietPeriod = 120;
 
    void setSystemLimits( Vek::Ptr<Hardware::Kora::FruConfig const> const & fruConfig );
    void setUpWriters();
@@ -37,6 +38,8 @@ class Agent : public AgentBase::CAgent {
    void populateDescriptors();
    void computeDmaSize();
    void doCreateSms();
+   void createFeatureSms();
+   void resolveFeatures();
    void startFastTrace();
    void createLiteRingManager();
    void createCommandRings();

@@ -4,6 +4,7 @@
 #include "agent/AgentTrace.h"
 #include "agent/CounterAgent.h"
 #include "env/Env.h"
+#include "flex/VlanCounterControlSm.h"
 #include "flitlogger/Flitlogger.h"
 
 namespace KoraCounters {
@@ -28,7 +29,62 @@ void Agent::doCreateSms() {
    schanAccelShadowSmIs( shadowConfig(), shadowStatus(), U64{ 4096 }, crpsCmdRingConfig(), crpsCmdRingStatus(),
       koraCmdletRequiredStatus(), downloadRequest, bypassHardware );
 
+   fifoDmaConfigIs();
+   fifoDmaStatusIs();
+   fifoDmaSmIs( koraStatus(), sliceConfig(), fifoDmaConfig(), fifoDmaStatus(), bypassHardware );
+   crpsProgramSmIs( koraCmdletRequiredStatus(), koraStatus(), counterEngineHwConfig(),
+      counterEngineStatusDirKoraCounters(), counterEnginePollStatus(), fifoDmaConfig(), fifoDmaStatus(), shadowStatus(),
+      downloadRequest, bypassHardware, flushEntityLogConfig(),
+      crpsProgramHelperFactoryImplFactory( koraStatus(), koraCmdletRequiredStatus(), shadowConfig(), shadowStatus(),
+         groupFeatureConfigDir(), groupFeatureStatus() ) );
+   crpsInterruptDataIs( CrpsInterruptSm::agentInterruptDataFactory() );
+   interruptHandlerSmIs( fapInterruptStatus(), crpsInterruptData(), crpsInterruptQuietPeriod );
+   crpsInterruptSmIs( koraCmdletRequiredStatus(), crpsInterruptData(), downloadRequest );
+
+   flexCounterTableDirIs( Vek::make<Uxo::FlexCounter::CounterTableDir>( "flexCounterTableDir" ) );
+   flexCounterAgentSmIs( flexCounterAgentConfigDir(), flexCounterAgentStatusDir(),
+      Vek::Ptr<Uxo::Counters::FapInfoDir const>(), flexCounterTableDir(), entityManager() );
+   createFeatureSms();
+   auto const entryHandler = Vek::make<CrpsEntryHandler>( counterEngineStatus(), koraStatus(), flexCounterSmDir() );
+   auto const accessor = Vek::make<CounterEngineAccessor>( koraStatus(), tmMapping(), trafficClassMapping(),
+      counterEngineStatus(), entityManager(), true );
+
+   resolveFeatures();
+   crpsAllocationSmIs( specialCounterFeaturesResolvedFeatureConfigDir(), koraStatus(), counterEngineHwConfig() );
+   crpsStatusAggregationSmIs( fcFeatureStatusDir(), koraStatus(), counterEngineHwConfig(),
+      counterEngineStatusDirKoraCounters(), counterEngineStatusDirKoraFap(), counterEngineStatus(),
+      Hardware::Kora::CrpsCounters::crpsAllocationInfoFactory() );
+   counterEngineSmIs( koraStatus(), sliceConfig(), voqConfig(), voqStatus(), counterEngineStatus(),
+      counterEnginePollStatus(), accessor, entryHandler );
+
    clearCountersSmIs( koraCliReqConfig(), clearCountersRequest(), clearCountersStatus() );
+}
+
+// One machine a feature, filed under the ids that it counts.
+void Agent::createFeatureSms() {
+   flexCounterSmDirIs( Vek::make<FlexCounterSmDir>() );
+   auto const registered = [ this ]( Vek::Ptr<FlexCounterControlSm> const & sm, std::initializer_list<FeatureId> ids ) {
+      for( FeatureId const id : ids )
+         flexCounterSmDir()->flexCounterSmTableIs( id, sm );
+   };
+   auto const vlanCommonCounters = Vek::make<VlanCommonCountersHelper>();
+   registered( Vek::make<VlanCounterControlSm>(
+                  counterEngineStatus(), flexCounterCommonSmInfo(), bridgingHwEnabled(), vlanCommonCounters ),
+      { FlexCounters::VlanIngress_, FlexCounters::VlanEgress_ } );
+}
+
+// From what all agents and the command line ask for to the features that are to be counted.
+void Agent::resolveFeatures() {
+   fcFeatureConfigAggregatorSmIs( fcFeatureConfigAgentRequestBaseDir() );
+   fcFeatureConfigDirIs( fcFeatureConfigAggregatorSm()->featureConfigDir() );
+   for( auto const & [ feature, alwaysOn ] :
+      Hardware::Kora::CrpsCounters::crpsAllocationInfoFactory()->isStaticCrpsFeature() )
+      fcFeatureConfigKoraCountersRequestDir()->featureIs( feature, Uxo::FlexCounter::enabled_ );
+   defaultResolvedFeatureConfigDirIs();
+   featureDefaultResolutionSmIs( fcFeatureConfigDir(), defaultResolvedFeatureConfigDir() );
+   specialCounterFeaturesResolvedFeatureConfigDirIs();
+   specialCounterFeaturesResolutionSmIs( defaultResolvedFeatureConfigDir(), koraCliConfig(), koraStatus(),
+      groupSizeInfo(), mirrorRateLimitStatus(), specialCounterFeaturesResolvedFeatureConfigDir() );
 }
 
 void Agent::startFastTrace() {

@@ -1,6 +1,6 @@
 #pragma once
-// Keeps the counter engines of one chip in step with the published allocation, with one CrpsSrcSm for each source that
-// the chip counts. A source whose allocation changes is disabled first, then enabled anew.
+// Keeps the counter engines of one chip in step with the published allocation, with a CrpsSrcSm for each source. One
+// whose allocation changes is disabled first, then enabled anew.
 //
 // What the chip has is on record, so that another run of the agent can go on from any point:
 //

@@ -1,6 +1,6 @@
 #pragma once
-// Decides which chips this agent programs, asks for their DMA, and gives each a CrpsProgramFapSm and a status entry by
-// which a later run of the agent can go on.
+// Decides which chips this agent programs, asks for their DMA, and gives each a CrpsProgramFapSm, with a status entry
+// by which a later run of the agent can go on.
 //
 // A restart disturbs nothing that counts. Chips that still run as an earlier run has programmed them go through these
 // phases together, and the configuration is followed after the last one:

@@ -6,6 +6,7 @@
 #include "engine/LinecardDma.h"
 #include "env/Env.h"
 #include "flitlogger/Flitlogger.h"
+#include "mem/Dmamem.h"
 
 #include <cmath>
 
@@ -14,6 +15,7 @@ namespace KoraCounters {
 using Flitlogger::defaultFlitloggerHandle;
 using Hardware::Kora::CrpsCounters;
 using Hardware::Kora::FapConfig;
+using Hardware::Kora::FapRevMajor;
 using Hardware::Kora::SlotInfo;
 
 namespace {
@@ -65,9 +67,10 @@ void CounterEngineSm::scheduleNextPoll() {
 
 void CounterEngineSm::pollSlot( Vek::String const & slotName, SlotInfo const & slot ) {
    auto const & cellConfig = sliceConfig_->cellConfig( slotName );
-   if( slot.slotState != Hardware::Kora::slotStateInitialized_ || !cellConfig ) {
-      VEK_TRACE( engineTrace, 8, "handleTimer ", cellConfig ? "Slot" : "cellConfig", " not active: ", slotName );
-      return doCleanupLinecard( slotName );
+   if( slot.slotState != Hardware::Kora::slotStateInitialized_ || !cellConfig || !fapRevMajor( slot ) ) {
+      VEK_TRACE( engineTrace, 8, "handleTimer Slot not active: ", slotName );
+      doCleanupLinecard( slotName );
+      return;
    }
    auto its = localSlotInfo_.find( slotName );
    if( its != localSlotInfo_.end() && its->second.genTime != slot.cardGenIdTime ) {
@@ -112,10 +115,18 @@ void CounterEngineSm::pollFap( LocalSlotInfo & slot, FapConfig const & config ) 
 
 // ---- Cards ----
 
+// That of all chips on the card; unknown until the last of them is known.
+FapRevMajor CounterEngineSm::fapRevMajor( SlotInfo const & slot ) const {
+   auto const first = koraStatus_->fapRevision( slot.firstFapId ).majorRev;
+   for( U32 chip = 1; chip < slot.numChips; ++chip )
+      if( koraStatus_->fapRevision( slot.firstFapId + chip ).majorRev != first )
+         return Hardware::Kora::majorUnknown_;
+   return first;
+}
+
 void CounterEngineSm::doSetupLinecard( Vek::String const & slotName, SlotInfo const & slot ) {
    VEK_TRACE( engineTrace, 0, "doSetupLinecard ", slotName );
-   VEK_ASSERT( !slot.firstFapId.isNull() );
-   auto const major = koraStatus_->fapRevision( slot.firstFapId ).majorRev;
+   FapRevMajor const major = fapRevMajor( slot );
    LinecardDma const dma =
       linecardDma( slotName, *CrpsCounters::crpsCountersFactory( major ), koraStatus_->maxFapsPerSlot(), __FILE__ );
    auto * const va = static_cast<std::byte *>( dmamem_map( dma.name.c_str(), 1, 0, 0 ) );
@@ -126,10 +137,9 @@ void CounterEngineSm::doSetupLinecard( Vek::String const & slotName, SlotInfo co
 
    LocalSlotInfo & its = localSlotInfo_[ slotName ];
    its.genTime = slot.cardGenIdTime;
-   its.linecardDma = { va, [ dma ]( std::byte * data ) { dmamem_unmap( dma.name.c_str(), data, dma.size ); } };
+   its.linecardDma.reset( va, [ dma ]( std::byte * data ) { dmamem_unmap( dma.name.c_str(), data, dma.size ); } );
    for( U32 chip = 0; chip != slot.numChips; ++chip ) {
       FapId const fapId = slot.firstFapId + chip;
-      VEK_ASSERT( koraStatus_->fapRevision( fapId ).majorRev == major, "FAP ", fapId, " is not like the first" );
       auto & fap = its.counterProcFapInfo.try_emplace( fapId, fapId, chip, major, va ).first->second;
       for( auto const & [ key, source ] : counterSource_ )
          fap.doSetupCounterSource( source, *counterAccessor_ );

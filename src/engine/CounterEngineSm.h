@@ -50,6 +50,7 @@ class CounterEngineSm : public Vek::Entity {
    void handleTimer();
    void pollSlot( Vek::String const & slotName, Hardware::Kora::SlotInfo const & slot );
    void pollFap( LocalSlotInfo & slot, Hardware::Kora::FapConfig const & config );
+   Hardware::Kora::FapRevMajor fapRevMajor( Hardware::Kora::SlotInfo const & slot ) const;
    void doSetupLinecard( Vek::String const & slotName, Hardware::Kora::SlotInfo const & slot );
    void doCleanupLinecard( Vek::String const & slotName );
 

@@ -31,7 +31,7 @@ CrpsCounters::CounterStorageType storageTypeOf( CounterSource const & source, Cr
 CounterProcessorFapInfo::CounterProcessorFapInfo(
    FapId fapId, U32 localFapId, FapRevMajor major, std::byte * linecardDma )
    : fapId_( fapId ),
-     fapType_( fapRevToFapType( { major } ) ),
+     fapType_( Hardware::Kora::fapRevToFapType( { major } ) ),
      crpsCounters_( *CrpsCounters::crpsCountersFactory( major ) ) {
    VEK_TRACE( engineTrace, 0, "CounterProcessorFapInfo::handleInitialized() fapId: ", fapId, " fapType: ", fapType_ );
    for( U16 fifo = 0; fifo != crpsCounters_.numFifos(); ++fifo )

@@ -16,7 +16,10 @@ using Hardware::Kora::Counters::CoreCrpsInfo;
 
 namespace {
 constexpr U32 ringEntries = CrpsCounters::hostmemEntries();
-}
+constexpr auto both = CrpsCounters::packetsAndBytes_;
+constexpr auto packetsOnly = CrpsCounters::packets_;
+constexpr auto maximum = CrpsCounters::maximum_;
+} // namespace
 
 FifoEngine::FifoEngine( FapId fapId, FapRevMajor major, U16 fifoId, U32 * ring )
    : fapId_( fapId ),
@@ -30,13 +33,19 @@ FifoEngine::FifoEngine( FapId fapId, FapRevMajor major, U16 fifoId, U32 * ring )
         crpsCounters_.magicWord( 3 ) },
      consumed_( KoraCounters::recordAt( magic_.data() ) ),
      ring_( ring ) {
-   switch( fapRevToFapType( { major } ) ) {
+   switch( Hardware::Kora::fapRevToFapType( { major } ) ) {
    case Hardware::Kora::fapTypeArad_:
-      return layoutIs<aradRecord>();
+      layoutIs<aradRecord>();
+      break;
    case Hardware::Kora::fapTypeJericho_:
-      return major == Hardware::Kora::majorQumranAx_ ? layoutIs<qumranAxRecord>() : layoutIs<jerichoRecord>();
+      if( major == Hardware::Kora::majorQumranAx_ )
+         layoutIs<qumranAxRecord>();
+      else
+         layoutIs<jerichoRecord>();
+      break;
    case Hardware::Kora::fapTypeJericho2_:
-      return layoutIs<jericho2Record>();
+      layoutIs<jericho2Record>();
+      break;
    default:
       VEK_FATAL( "unsupported fapType" );
    }
@@ -176,29 +185,25 @@ template<RecordLayout const & layout>
 [[gnu::always_inline]] inline void FifoEngine::readRecord( CrpsInfo const & engine, Record record ) {
    U32 const address = static_cast<U32>( field( record, layout.address ) );
    U32 const index = address * engine.numSubEntriesPerFifoEntry + engine.shift;
-   switch( engine.storageType ) {
-      [[likely]] case CrpsCounters::packetsAndBytes_
-         : return count<layout>( engine, record, index,
-              field( record, layout.packets( CrpsCounters::packetsAndBytes_ ) ),
-              field( record, layout.rest( CrpsCounters::packetsAndBytes_ ) ) );
-   case CrpsCounters::packets_: {
-      count<layout>( engine, record, index, field( record, layout.packets( CrpsCounters::packets_ ) ), 0 );
-      U64 const rest = field( record, layout.rest( CrpsCounters::packets_ ) );
+   if( engine.storageType == both ) [[likely]]
+      count<layout>(
+         engine, record, index, field( record, layout.packets( both ) ), field( record, layout.rest( both ) ) );
+   else {
+      count<layout>( engine, record, index, field( record, layout.packets( engine.storageType ) ), 0 );
+      if( engine.storageType != packetsOnly )
+         return;
+      U64 const rest = field( record, layout.rest( packetsOnly ) );
       if( engine.numSubEntriesPerFifoEntry == 2 )
          count<layout>( engine, record, index + 1, rest, 0 );
       else if( rest )
          FLIT( defaultFlitloggerHandle, "Invalid counter entry - unused=", rest );
-      return;
-   }
-   default:
-      return count<layout>( engine, record, index, field( record, layout.packets( engine.storageType ) ), 0 );
    }
 }
 
 template<RecordLayout const & layout>
 [[gnu::always_inline]] inline void FifoEngine::count(
    CrpsInfo const & engine, Record record, U32 index, U64 packets, U64 bytes ) {
-   bool const hasBytes = engine.storageType == CrpsCounters::packetsAndBytes_;
+   bool const hasBytes = engine.storageType == both;
    bool const intact = layout.isValid( record ) && !field( record, layout.eccError );
    if( !intact || !packets || ( hasBytes && !bytes ) || index >= engine.sourceNumEntries ) [[unlikely]]
       return handleInvalidEntry<layout>( engine, record, index, packets, bytes );
@@ -211,7 +216,7 @@ template<RecordLayout const & layout>
       engine.shmemAddr[ index ].second += bytes;
    }
    CrpsEntry & sum = ( *engine.sums )[ index ];
-   if( engine.storageType == CrpsCounters::maximum_ )
+   if( engine.storageType == maximum )
       sum = { std::max( sum.pktCount, packets ), std::max( sum.byteCount, bytes ) };
    else if( engine.source->key.crpsSource.sourceType == Hardware::Kora::Counters::sample_ )
       sum = { packets, bytes };

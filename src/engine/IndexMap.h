@@ -19,6 +19,8 @@ class IndexMap {
 
    IndexMap( IndexMap const & ) = delete;
 
+   IndexMapRecord & operator*() const { return *record_; }
+
    IndexMapRecord * operator->() const { return record_; }
 
  private:

@@ -45,7 +45,9 @@ struct RecordLayout {
    }
 
    constexpr U32 engineNumber( Hardware::Kora::Counters::CoreCrpsInfo const & its ) const {
-      return ( core.width ? its.localCoreId << engine.width : 0 ) | ( engine.width ? its.crpsId : 0 );
+      U32 const ofCore = core.width ? its.localCoreId.value() : 0;
+      U32 const ofEngine = engine.width ? its.crpsId.value() : 0;
+      return ofCore << engine.width | ofEngine;
    }
 
    constexpr bool isValid( Record record ) const { return field( record, valid ) == validValue; }

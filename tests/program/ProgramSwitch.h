@@ -1,9 +1,11 @@
 #pragma once
-// What programs the counter engines, from the features down to the chips, on a simulated switch.
+// The way of the features down to the chips, and of the counts back, on a simulated switch.
 
 #include "crps/CrpsAllocationSm.h"
 #include "crps/CrpsInterruptSm.h"
 #include "crps/CrpsProgramSm.h"
+#include "engine/CounterEngineSm.h"
+#include "engine/CrpsStatusAggregationSm.h"
 #include "engine/FifoDmaSm.h"
 #include "sim/Switch.h"
 
@@ -64,6 +66,19 @@ class Programmer : public AgentBase::CAgent {
          shadowStatus, download, bypass, flushEntityLogConfig(), helpers );
       made( Vek::make<CrpsInterruptSm>( required, interrupts, download ) );
       made( Vek::make<CrpsAllocationSm>( wanted_.features, status, config ) );
+
+      auto const engineStatus = state->entityIs<CounterEngineStatus>( "hardware/kora/system/counter/status" );
+      made( Vek::make<CrpsStatusAggregationSm>( state->entityIs<Vek::Dir>( "flexCounter/featureStatusDir" ), status,
+         config, published, state->entityIs<Vek::Dir>( "hardware/kora/crps/KoraFap" ), engineStatus,
+         CrpsCounters::crpsAllocationInfoFactory() ) );
+      counts =
+         Vek::make<CounterEngineAccessor>( status, state->entityIs<KoraTm::TmMapping>( "hardware/kora/tm/mapping" ),
+            state->entityIs<TrafficClassMapping>( "hardware/kora/counter/trafficClassMapping" ), engineStatus, state,
+            true );
+      made( Vek::make<CounterEngineSm>( status, state->entityIs<SliceConfig>( "hardware/kora/system/config/slice" ),
+         state->entityIs<VoqCounters::Config>( "hardware/kora/counter/voq/config" ),
+         state->entityIs<VoqCounters::Status>( "hardware/kora/counter/voq/status" ), engineStatus, polls, counts,
+         Vek::make<CrpsEntryHandler>( engineStatus, status, Vek::make<FlexCounterSmDir>() ) ) );
    }
 
    Vek::Ptr<Status> status;
@@ -79,6 +94,7 @@ class Programmer : public AgentBase::CAgent {
    Vek::Ptr<FifoDmaStatus> const dmaStatus = Vek::make<FifoDmaStatus>();
    Vek::Ptr<CrpsInterruptSm::AgentInterruptData> const interrupts = CrpsInterruptSm::agentInterruptDataFactory();
    Vek::Ptr<CrpsProgramSm> program;
+   Vek::Ptr<CounterEngineAccessor> counts;
 
  private:
    template<class... Machine>
@@ -86,20 +102,16 @@ class Programmer : public AgentBase::CAgent {
       ( machines_.push_back( machine ), ... );
    }
 
-   void handleTimer() {
-      polls->pollCountInc( 1 );
-      timer_.timeMinIs( Vek::System::currentTime() + 1 );
-   }
-
    Wanted const & wanted_;
    std::vector<Vek::Ptr<Vek::Entity>> machines_;
-   Vek::Timer timer_{ Vek::activityManager().clock(), this, &Programmer::handleTimer };
 };
 
 // One card with one chip of two cores, which forwards packets of two features all the time.
 class ProgramSwitch {
  public:
-   explicit ProgramSwitch( FapRevision revision = Sim::Jericho2B0 ) {
+   explicit ProgramSwitch( FapRevision revision = Sim::Jericho2B0 )
+      : geometry_( *CrpsCounters::crpsCountersFactory( revision.majorRev ) ),
+        cores_( numCoresForFapRevMajor( revision.majorRev ) ) {
       timer_.timeMinIs( Vek::never );
       sw.card( 3, revision );
       for( FeatureId const feature : { EgressAclDrop_, IngressVoq_, EgressQueue_ } )
@@ -125,8 +137,16 @@ class ProgramSwitch {
       return slice ? slice->counterEngineStatus( "Fap3/0" ) : nullptr;
    }
 
-   // From here on, each packet that isn't counted is a loss.
+   // From here on, packets of two features are on their way through each core.
    void forward() { timer_.timeMinIs( 0 ); }
+
+   // The agent has counted them all, each once.
+   void checkCounts() {
+      timer_.timeMinIs( Vek::never );
+      sw.run( 3 );
+      EXPECT_EQ( counted( { 1, 1 }, voq ), cores_ * forwarded_ );
+      EXPECT_EQ( counted( geometry_.egressQueueSource(), queue ), cores_ * forwarded_ );
+   }
 
    // The chip is programmed as the configuration asks for, and so it is on record.
    void check() {
@@ -153,12 +173,12 @@ class ProgramSwitch {
          EXPECT_EQ( fap()->version( source ), version ) << source;
 
       std::set<CoreCrpsInfo> withDma;
-      for( CoreCrpsInfo const & engine : its.dmaStatus->fifoDmaFapStatus( 6 )->crpsEnabled() )
+      for( CoreCrpsInfo const & engine : its.dmaStatus->fifoDmaFapStatus( 3 )->crpsEnabled() )
          withDma.insert( engine );
       EXPECT_EQ( withDma, engines );
 
-      for( U32 core = 0; core != 2; ++core )
-         for( U32 crps = 0; crps != 16; ++crps ) {
+      for( U32 core = 0; core != cores_; ++core )
+         for( U32 crps = 0; crps != geometry_.numCrps(); ++crps ) {
             U32 const expected = tables[ { core, crps } ];
             EXPECT_EQ( word( CrpsTables::Engines(), core, crps ), expected ) << core << " " << crps;
             EXPECT_EQ( word( CrpsTables::Enabled(), core, crps ), expected != 0 ) << core << " " << crps;
@@ -171,16 +191,30 @@ class ProgramSwitch {
    }
 
    Wanted wanted;
-   Sim::Switch sw;
-   U32 lost = 0;
+   Sim::Switch sw{ 5, 1 };
 
  private:
+   static constexpr U32 voq = 40000; // counted by a source's second engine
+   static constexpr U32 queue = 7;
+
    void handleTimer() {
-      for( U32 core = 0; core != 2; ++core )
-         lost += !chip()->count( IngressVoq_, core, 40000, 64, 1 ) + !chip()->count( EgressQueue_, core, 7, 64, 1 );
+      for( U32 core = 0; core != cores_; ++core ) {
+         chip()->count( IngressVoq_, core, voq, 64, 1 );
+         chip()->count( EgressQueue_, core, queue, 64, 1 );
+      }
+      ++forwarded_;
       timer_.timeMinIs( Vek::System::currentTime() + 0.03 );
    }
 
+   U64 counted( Counters::CrpsSource const & source, U32 address ) const {
+      auto const words = static_cast<U64 const *>( agent().counts->currentShmemPtr( { 3, source } ) );
+      U32 const wordsPerCore = geometry_.numCounters( source );
+      return words[ 2 * address ] + words[ wordsPerCore + 2 * address ];
+   }
+
+   CrpsCounters const & geometry_;
+   U32 const cores_;
+   U64 forwarded_ = 0;
    Vek::Timer timer_{ Vek::activityManager().clock(), this, &ProgramSwitch::handleTimer };
 };
 

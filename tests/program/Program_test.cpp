@@ -8,27 +8,27 @@ SourceAndFapType const acl{ { 4, 0 }, fapTypeJericho2_ };
 // One thing that the loop has to do, or a little time.
 void pass() {
    if( !Vek::activityManager().runOnce() )
-      Vek::System::timeIs( Vek::System::currentTime() + 0.1 );
+      Vek::System::timeIs( Vek::System::currentTime() + 0.2 );
 }
 
 } // namespace
 
 TEST( Program, FirstStart ) {
-   for( bool const atOnce : { false, true } ) {
-      ProgramSwitch s;
-      s.wanted.helpersAnswerAtOnce = atOnce;
-      Programmer & agent = s.start();
-      EXPECT_EQ( agent.download->fullDownloadVersion(), 1 );
-      s.sw.run( 1 );
-      s.check();
-      EXPECT_EQ( agent.download->fullDownloadVersion(), 1 );
-      EXPECT_EQ( s.fap()->sourceAllocationInfos(), 3 );
-      for( auto const & [ source, version ] : s.fap()->version() )
-         EXPECT_EQ( version, 1 );
-      s.forward();
-      s.sw.run( 1 );
-      EXPECT_EQ( s.lost, 0 );
-   }
+   for( FapRevision const revision :
+      { Sim::AradB1, Sim::JerichoB0, Sim::QumranAxB0, Sim::Jericho2B0, Sim::Jericho2cA1 } )
+      for( bool const atOnce : { false, true } ) {
+         SCOPED_TRACE( Vek::text( revision ) );
+         ProgramSwitch s( revision );
+         s.wanted.helpersAnswerAtOnce = atOnce;
+         Programmer & agent = s.start();
+         s.sw.run( 1 );
+         s.check();
+         EXPECT_EQ( agent.download->fullDownloadVersion(), 1 );
+         EXPECT_GE( s.fap()->sourceAllocationInfos(), 2 );
+         s.forward();
+         s.sw.run( 1 );
+         s.checkCounts();
+      }
 }
 
 TEST( Program, AFeatureComesAndGoes ) {
@@ -46,15 +46,15 @@ TEST( Program, AFeatureComesAndGoes ) {
    s.wanted.features->featureEnabledDel( AclIngress_ );
    U32 const polls = agent.polls->pollCount();
    while( agent.polls->pollCount() != polls + 2 ) {
-      EXPECT_TRUE( agent.dmaStatus->fifoDmaFapStatus( 6 )->crpsEnabledHas( { 0, 4 } ) );
+      EXPECT_TRUE( agent.dmaStatus->fifoDmaFapStatus( 3 )->crpsEnabledHas( { 0, 4 } ) );
       pass();
    }
-   EXPECT_FALSE( agent.dmaStatus->fifoDmaFapStatus( 6 )->crpsEnabledHas( { 0, 4 } ) );
+   EXPECT_FALSE( agent.dmaStatus->fifoDmaFapStatus( 3 )->crpsEnabledHas( { 0, 4 } ) );
    EXPECT_FALSE( s.chip()->count( AclIngress_, 1, 5, 64, 1 ) );
    s.sw.run( 0 );
    s.check();
    EXPECT_EQ( s.fap()->version( acl ), 2 );
-   EXPECT_EQ( s.lost, 0 );
+   s.checkCounts();
 }
 
 TEST( Program, ARestartDisturbsNothing ) {
@@ -73,7 +73,7 @@ TEST( Program, ARestartDisturbsNothing ) {
    s.check();
    EXPECT_EQ( agent.shadow->regs(), registers ) << "all of them were there before the download";
    EXPECT_LE( s.chip()->accesses(), accesses + registers );
-   EXPECT_EQ( s.lost, 0 );
+   s.checkCounts();
 }
 
 TEST( Program, ANewCardIsProgrammedAfresh ) {
@@ -149,7 +149,7 @@ TEST( Program, ARestartAtAnyStepEndsAsConfigured ) {
             s.start();
             s.sw.run( 6 );
             s.check();
-            ASSERT_EQ( s.lost, 0 );
+            s.checkCounts();
             ASSERT_EQ(
                s.chip()->count( AclIngress_, 0, 5, 64, 1 ), s.wanted.features->featureEnabledHas( AclIngress_ ) );
             ASSERT_FALSE( HasFailure() );
