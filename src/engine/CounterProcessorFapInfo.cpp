@@ -72,6 +72,7 @@ void CounterProcessorFapInfo::doSetupCounterSource(
       CrpsInfo its{ .coreAndCrps = engine,
          .source = source,
          .storageType = storage,
+         .runsOn = crpsSource.sourceType == Hardware::Kora::Counters::sample_,
          .numSubEntriesPerFifoEntry = crpsCounters_.subEntriesPerFifoEntry( storage ),
          .shift = entriesPerCounter * before,
          .sourceNumEntries = entries,

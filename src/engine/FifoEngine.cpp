@@ -16,9 +16,10 @@ using Hardware::Kora::Counters::CoreCrpsInfo;
 
 namespace {
 constexpr U32 ringEntries = CrpsCounters::hostmemEntries();
-constexpr auto both = CrpsCounters::packetsAndBytes_;
-constexpr auto packetsOnly = CrpsCounters::packets_;
-constexpr auto maximum = CrpsCounters::maximum_;
+constexpr U32 single = CrpsCounters::single_;
+constexpr U32 packetsOnly = CrpsCounters::packets_;
+constexpr U32 both = CrpsCounters::packetsAndBytes_;
+constexpr U32 maximum = CrpsCounters::maximum_;
 } // namespace
 
 FifoEngine::FifoEngine( FapId fapId, FapRevMajor major, U16 fifoId, U32 * ring )
@@ -166,48 +167,52 @@ void FifoEngine::consume( U32 count ) {
 template<RecordLayout const & layout>
 void FifoEngine::readRecords( U32 * record, U32 count ) {
    bool const traced = engineTrace.on( 7 );
-   for( ; count--; record += words_ ) {
+   auto const magic = magic_; // copies, since what is written to the ring might change the members, for all g++ knows
+   U32 const words = words_;
+   CrpsInfo const * const engines = crpsInfo_.data();
+   for( ; count--; record += words ) {
       Record const its = KoraCounters::recordAt( record );
-      std::memcpy( record, magic_.data(), 12 );
-      if( words_ == 4 )
-         record[ 3 ] = magic_[ 3 ];
+      std::memcpy( record, magic.data(), 12 );
+      if( words == 4 )
+         record[ 3 ] = magic[ 3 ];
       if( traced ) [[unlikely]]
          traceRecord<layout>( its );
-      CrpsInfo const & engine = crpsInfo_[ layout.engineNumber( its ) ];
-      if( engine.sums ) [[likely]]
-         readRecord<layout>( engine, its );
+      CrpsInfo const & engine = engines[ layout.engineNumber( its ) ];
+      if( engine.storageType == both ) [[likely]]
+         countAs<layout, both>( engine, its );
+      else if( engine.storageType == packetsOnly )
+         countAs<layout, packetsOnly>( engine, its );
+      else if( engine.storageType == maximum )
+         countAs<layout, maximum>( engine, its );
+      else if( engine.storageType == single )
+         countAs<layout, single>( engine, its );
       else
          handleUnknownEngine<layout>( its );
    }
 }
 
-template<RecordLayout const & layout>
-[[gnu::always_inline]] inline void FifoEngine::readRecord( CrpsInfo const & engine, Record record ) {
+template<RecordLayout const & layout, U32 storage>
+[[gnu::always_inline]] inline void FifoEngine::countAs( CrpsInfo const & engine, Record record ) {
    U32 const address = static_cast<U32>( field( record, layout.address ) );
    U32 const index = address * engine.numSubEntriesPerFifoEntry + engine.shift;
-   if( engine.storageType == both ) [[likely]]
-      count<layout>(
-         engine, record, index, field( record, layout.packets( both ) ), field( record, layout.rest( both ) ) );
-   else {
-      count<layout>( engine, record, index, field( record, layout.packets( engine.storageType ) ), 0 );
-      if( engine.storageType != packetsOnly )
-         return;
-      U64 const rest = field( record, layout.rest( packetsOnly ) );
+   U64 const packets = field( record, layout.packets( storage ) );
+   U64 const rest = field( record, layout.rest( storage ) );
+   count<layout, storage>( engine, record, index, packets, storage == both ? rest : 0 );
+   if constexpr( storage == packetsOnly ) {
       if( engine.numSubEntriesPerFifoEntry == 2 )
-         count<layout>( engine, record, index + 1, rest, 0 );
+         count<layout, storage>( engine, record, index + 1, rest, 0 );
       else if( rest )
          FLIT( defaultFlitloggerHandle, "Invalid counter entry - unused=", rest );
    }
 }
 
-template<RecordLayout const & layout>
+template<RecordLayout const & layout, U32 storage>
 [[gnu::always_inline]] inline void FifoEngine::count(
    CrpsInfo const & engine, Record record, U32 index, U64 packets, U64 bytes ) {
-   bool const hasBytes = engine.storageType == both;
    bool const intact = layout.isValid( record ) && !field( record, layout.eccError );
-   if( !intact || !packets || ( hasBytes && !bytes ) || index >= engine.sourceNumEntries ) [[unlikely]]
+   if( !intact || !packets || ( storage == both && !bytes ) || index >= engine.sourceNumEntries ) [[unlikely]]
       return handleInvalidEntry<layout>( engine, record, index, packets, bytes );
-   if( hasBytes && packets > nearOverflowThreshold_ ) [[unlikely]] {
+   if( storage == both && packets > nearOverflowThreshold_ ) [[unlikely]] {
       ++statistics_.nearOverflowCounters;
       fltraceCounter( "near overflow counter entry", engine, true, false, index, packets, bytes );
    }
@@ -216,12 +221,14 @@ template<RecordLayout const & layout>
       engine.shmemAddr[ index ].second += bytes;
    }
    CrpsEntry & sum = ( *engine.sums )[ index ];
-   if( engine.storageType == maximum )
-      sum = { std::max( sum.pktCount, packets ), std::max( sum.byteCount, bytes ) };
-   else if( engine.source->key.crpsSource.sourceType == Hardware::Kora::Counters::sample_ )
+   if( storage == maximum )
+      sum.pktCount = std::max( sum.pktCount, packets );
+   else if( engine.runsOn )
       sum = { packets, bytes };
-   else
-      sum = { sum.pktCount + packets, sum.byteCount + bytes };
+   else {
+      sum.pktCount += packets;
+      sum.byteCount += bytes;
+   }
 }
 
 void FifoEngine::handOver( CrpsEntryHandler const & entryHandler ) {

@@ -26,12 +26,13 @@ namespace KoraCounters {
 struct CrpsInfo {
    Hardware::Kora::Counters::CoreCrpsInfo coreAndCrps;
    Vek::Ptr<CounterSource> source;
-   Hardware::Kora::CrpsCounters::CounterStorageType storageType = {};
+   Hardware::Kora::CrpsCounters::CounterStorageType storageType = {}; // 0: no engine in this place
+   bool runsOn = false; // its records give the count so far, not what has been added
    U16 numSubEntriesPerFifoEntry = 0;
    U32 shift = 0;
    U32 sourceNumEntries = 0;
    Hardware::Kora::CounterEntry * shmemAddr = nullptr; // the source's memory of this core, where it has some
-   CrpsSums * sums = nullptr;                          // null: no engine in this place
+   CrpsSums * sums = nullptr;
 };
 
 class FifoEngine {
@@ -80,9 +81,9 @@ class FifoEngine {
    void handOver( CrpsEntryHandler const & entryHandler );
    template<RecordLayout const & layout>
    void readRecords( U32 * record, U32 count );
-   template<RecordLayout const & layout>
-   void readRecord( CrpsInfo const & engine, Record record );
-   template<RecordLayout const & layout>
+   template<RecordLayout const & layout, U32 storage>
+   void countAs( CrpsInfo const & engine, Record record );
+   template<RecordLayout const & layout, U32 storage>
    void count( CrpsInfo const & engine, Record record, U32 index, U64 packets, U64 bytes );
    template<RecordLayout const & layout>
    void handleInvalidEntry( CrpsInfo const & engine, Record record, U32 index, U64 packets, U64 bytes );

@@ -64,15 +64,17 @@ TEST( Program, ARestartDisturbsNothing ) {
    s.forward();
    auto const fap = s.fap();
    s.sw.stop();
+   s.wanted.flushesHeld = true;
    Programmer & agent = s.start();
-   EXPECT_EQ( s.fap(), fap );
+   agent.flushEntityLogConfig()->heldIs( false );
+   while( agent.bypass->enabled() )
+      pass();
    U32 const registers = agent.shadow->regs();
-   EXPECT_GT( registers, 0 );
-   U64 const accesses = s.chip()->accesses();
    s.sw.run( 1 );
    s.check();
-   EXPECT_EQ( agent.shadow->regs(), registers ) << "all of them were there before the download";
-   EXPECT_LE( s.chip()->accesses(), accesses + registers );
+   EXPECT_EQ( s.fap(), fap );
+   EXPECT_EQ( agent.shadow->regs(), registers ) << "programmed after the download";
+   EXPECT_EQ( agent.download->fullDownloadVersion(), 1 );
    s.checkCounts();
 }
 
