@@ -1,6 +1,6 @@
-// How long it takes to drain a full ring of 16,384 records for 4,096 counters, all the way to the feature, beside a bare
-// loop that reads the same records and adds to the same slots. "ratio" says how many times as long; more than 8 is an
-// error.
+// How long it takes to drain a full ring of 16,384 records for 4,096 counters, all the way to the feature, beside a
+// bare loop that reads the same records and adds to the same slots. "ratio" says how many times as long; more than 8
+// is an error.
 
 #include "engine/FifoEngine.h"
 #include "hardware/Registers.h"

@@ -7,8 +7,8 @@
 //  - A card that vanishes costs the rest of its own poll and nothing else; the next poll tries again.
 //  - When a source's allocation changes, its engines have been exchanged on every chip before the publisher's call
 //    returns.
-//  - counterEnginePollStatus tells others how far the polls have come. A source's version there rises after at least 5
-//    seconds' worth of polls: by then all that its engines had counted before has been read.
+//  - counterEnginePollStatus tells others how far the polls have come. A source's version there rises after at least
+//    5 seconds' worth of polls: by then all that its engines had counted before has been read.
 
 #include "engine/CounterEngineStatTrackers.h"
 #include "engine/CounterProcessorFapInfo.h"

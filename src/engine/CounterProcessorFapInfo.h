@@ -1,6 +1,6 @@
 #pragma once
-// A chip whose counter FIFOs are drained: which of its counter engines count for which source, and where their records
-// arrive.
+// A chip whose counter FIFOs are drained: which of its counter engines count for which source, and where their
+// records arrive.
 
 #include "engine/FifoEngine.h"
 #include "queue/CounterEngineAccessor.h"

@@ -118,8 +118,9 @@ U32 FifoEngine::recordsToRead( Fru::HamImpl & chip ) {
    return beginAtReadIndex( count ) ? count : doHwSyncIndex( chip );
 }
 
-// They don't when the chip hasn't heard of what was consumed last, or has started the ring anew: then the first or the
-// last of them would be one that is consumed or was never written. With half the ring announced the ends prove nothing.
+// They don't when the chip hasn't heard of what was consumed last, or has started the ring anew: then the first or
+// the last of them would be one that is consumed or was never written. With half the ring announced the ends prove
+// nothing.
 bool FifoEngine::beginAtReadIndex( U32 count ) const {
    U32 const first = ( *indexMap_ )->readIndex;
    auto const isFresh = [ this ]( U32 index ) {
@@ -167,7 +168,7 @@ void FifoEngine::consume( U32 count ) {
 template<RecordLayout const & layout>
 void FifoEngine::readRecords( U32 * record, U32 count ) {
    bool const traced = engineTrace.on( 7 );
-   auto const magic = magic_; // copies, since what is written to the ring might change the members, for all g++ knows
+   auto const magic = magic_; // copies: for all the compiler knows, writing to the ring changes the members
    U32 const words = words_;
    CrpsInfo const * const engines = crpsInfo_.data();
    for( ; count--; record += words ) {
@@ -242,11 +243,17 @@ void FifoEngine::handOver( CrpsEntryHandler const & entryHandler ) {
 
 // ---- Odd records ----
 
+// Consumed already, or without a count where that is no mistake.
+template<RecordLayout const & layout>
+bool FifoEngine::tellsNothing( Record record ) const {
+   return isConsumed( record ) || ( layout.validValue == 0 && !layout.counts( record ) );
+}
+
 template<RecordLayout const & layout>
 [[gnu::cold, gnu::noinline]] void FifoEngine::handleInvalidEntry(
    CrpsInfo const & engine, Record record, U32 index, U64 packets, U64 bytes ) {
    bool const valid = layout.isValid( record );
-   if( isConsumed( record ) || ( layout.validValue == 0 && !layout.counts( record ) ) )
+   if( tellsNothing<layout>( record ) )
       return;
    ++statistics_.invalidEntries;
    statistics_.invalidEntriesWithValidBit += valid;
@@ -256,7 +263,7 @@ template<RecordLayout const & layout>
 
 template<RecordLayout const & layout>
 [[gnu::cold, gnu::noinline]] void FifoEngine::handleUnknownEngine( Record record ) const {
-   if( isConsumed( record ) || ( layout.validValue == 0 && !layout.counts( record ) ) )
+   if( tellsNothing<layout>( record ) )
       return;
    U64 const crpsId = layout.engine.width ? field( record, layout.engine ) : fifoId_;
    VEK_TRACE( engineTrace, 0, crpsId > 33 ? "Invalid" : "Unexpected", layout.core.width ? " core or" : "",
@@ -268,8 +275,9 @@ template<RecordLayout const & layout>
 [[gnu::cold, gnu::noinline]] void FifoEngine::traceRecord( Record record ) const {
    VEK_TRACE( engineTrace, 7, "Fap: ", fapId_, " ch: ", fifoId_, " crps: ", field( record, layout.engine ),
       " valid: ", layout.isValid( record ), " eccErr: ", field( record, layout.eccError ),
-      " cAddr: ", field( record, layout.address ), " record: 0x", Vek::hex( static_cast<U64>( record >> 64 ) ), " ",
-      Vek::hex( static_cast<U64>( record ) ) );
+      " cAddr: ", field( record, layout.address ), " hostmemEntry[0]: 0x", Vek::hex( static_cast<U32>( record ) ),
+      " hostmemEntry[1]: 0x", Vek::hex( static_cast<U32>( record >> 32 ) ), " hostmemEntry[2]: 0x",
+      Vek::hex( static_cast<U32>( record >> 64 ) ) );
 }
 
 void FifoEngine::fltraceCounter( char const * message, CrpsInfo const & engine, bool valid, bool eccError, U32 index,

@@ -2,8 +2,8 @@
 // One counter FIFO of a chip: the chip writes its records into a ring in host memory, and the agent takes them out.
 // Nothing is lost or counted twice, whenever the card vanishes and whether or not it comes back:
 //
-//  - A record is overwritten as soon as it is counted. Whoever meets it again, because the chip never heard that it was
-//    consumed, sees that and leaves it out.
+//  - A record is overwritten as soon as it is counted. Whoever meets it again, because the chip never heard that it
+//    was consumed, sees that and leaves it out.
 //  - The read index is held against the chip's own pointers now and then, and whenever the records that the chip
 //    announces don't look as if they began there.
 //  - The sums of a drain are handed over before the chip is told, so they don't depend on its answer.
@@ -85,6 +85,8 @@ class FifoEngine {
    void countAs( CrpsInfo const & engine, Record record );
    template<RecordLayout const & layout, U32 storage>
    void count( CrpsInfo const & engine, Record record, U32 index, U64 packets, U64 bytes );
+   template<RecordLayout const & layout>
+   bool tellsNothing( Record record ) const;
    template<RecordLayout const & layout>
    void handleInvalidEntry( CrpsInfo const & engine, Record record, U32 index, U64 packets, U64 bytes );
    template<RecordLayout const & layout>

@@ -1,6 +1,6 @@
 #pragma once
-// Where the agent has come to in the ring of one counter FIFO. It lies in a small shared file, so that the agent after
-// one that was killed goes on at the right record; who ends in order removes the file.
+// Where the agent has come to in the ring of one counter FIFO. It lies in a small shared file, so that the agent
+// after one that was killed goes on at the right record; who ends in order removes the file.
 
 #include "kora/Ids.h"
 #include "mem/Mem.h"

@@ -1,8 +1,8 @@
 #pragma once
 // How the chips write a counter record. The ring holds 3 or 4 words for each; all fields lie in the first three.
 //
-// The count field begins with the packets. The rest depends on how the engine stores its counts: bytes, the packets of
-// the next counter, or nothing.
+// The count field begins with the packets. The rest depends on how the engine stores its counts: bytes, the packets
+// of the next counter, or nothing.
 
 #include "kora/CrpsCounters.h"
 
@@ -37,7 +37,7 @@ struct RecordLayout {
    U8 countLowest, countWidth;
    U8 packetsWidth[ 5 ]; // by storage type; 0: that chip can't store so
 
-   // The engines that can write into one FIFO have each a number below this.
+   // Each engine that can write into a FIFO has a number of its own below this.
    constexpr U32 engines() const { return 1u << ( core.width + engine.width ); }
 
    constexpr U32 engineNumber( Record record ) const {
@@ -63,11 +63,12 @@ struct RecordLayout {
 };
 
 // clang-format off
-//                                         valid     ecc error  core      engine    address    count   single, packets, both, maximum
-inline constexpr RecordLayout aradRecord{     { 0, 1 },  1, {},        {},       {},        { 4, 15 },  20, 59, { 0, 59, 0,  26, 59 } };
-inline constexpr RecordLayout jerichoRecord{  { 0, 1 },  1, { 84, 1 }, {},       { 79, 5 }, { 1, 14 },  15, 64, { 0, 64, 32, 28, 64 } };
-inline constexpr RecordLayout qumranAxRecord{ { 0, 1 },  1, { 82, 1 }, {},       { 77, 5 }, { 1, 12 },  13, 64, { 0, 64, 32, 28, 64 } };
-inline constexpr RecordLayout jericho2Record{ { 94, 2 }, 0, { 93, 1 }, { 89, 1 }, { 83, 6 }, { 68, 15 }, 0, 68, { 0, 0,  34, 30, 64 } };
+// Packets' widths are those of: no type, single, packets, both, maximum.
+//                                             valid    ecc      core     engine   address      count    packets
+inline constexpr RecordLayout aradRecord{     { 0,1 },  1, {},       {},       {},       { 4,15 },  20, 59, { 0, 59,  0, 26, 59 } };
+inline constexpr RecordLayout jerichoRecord{  { 0,1 },  1, { 84,1 }, {},       { 79,5 }, { 1,14 },  15, 64, { 0, 64, 32, 28, 64 } };
+inline constexpr RecordLayout qumranAxRecord{ { 0,1 },  1, { 82,1 }, {},       { 77,5 }, { 1,12 },  13, 64, { 0, 64, 32, 28, 64 } };
+inline constexpr RecordLayout jericho2Record{ { 94,2 }, 0, { 93,1 }, { 89,1 }, { 83,6 }, { 68,15 },  0, 68, { 0,  0, 34, 30, 64 } };
 // clang-format on
 
 } // namespace KoraCounters
