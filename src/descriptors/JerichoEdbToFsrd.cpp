@@ -57,6 +57,8 @@ constexpr Field prpPackets[] = {
    { "PRP_TDM_BYPASS_PACKET_CNT", 448, 479, "Prp Tdm Bypass Packet Cnt" },
 };
 
+// Where an address of egq, fcr, fct or fdt isn't known, it is that of Arad's register of the same name, if there
+// is one, moved as far as the known ones around it are.
 constexpr Reg egq[] = {
    { "FILETER_DEBUG_COUNTERS", "EgqFabricCells", { { QAX, 0x12b } }, 224, count, { .fields = fabricCells } },
    { "CELL_DECODER_DEBUG_COUNTERS", "EgqCellDecoderErrors", { { QAX, 0x132 } }, 192, count,

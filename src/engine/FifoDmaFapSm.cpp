@@ -48,7 +48,7 @@ FifoDmaFapSm::FifoDmaFapSm( FapId fapId, Vek::String fapName, Hardware::Kora::Fa
 
 U64 FifoDmaFapSm::allocateDma( Vek::String const & slotName, U32 maxFapsPerSlot ) const {
    if( inSimulation() )
-      return ( fapId_.value() / 6u + 69 ) << 20; // only ever shown
+      return ( fapId_.value() / 6u + 69 ) << 20; // no chip writes there
    LinecardDma const chunk = linecardDma( slotName, *crpsCounters_, maxFapsPerSlot, __FILE__ );
    VEK_TRACE( trace, 0, "allocateDma - Dma chunk name: ", chunk.name, ", fapId: ", fapId_, ", slotName: ", slotName,
       ", size per FAP: 0x", Vek::hex( chunk.size / maxFapsPerSlot ), ", total size: 0x", Vek::hex( chunk.size ),

@@ -235,6 +235,23 @@ TEST( DescriptorLists, HoldTheseRowsToTheLastColumn ) {
       List const & rows;
       Vek::String row;
    } const expected[] = {
+      { aradDebugDescriptorList,
+         "CrpsCrpsCounterSts1_3|1|crps|0x15b|32|0x0|AradPlus|Crps Counter Sts1[3]|CRPS_CRPS_COUNTER_STS_1[3]|0||"
+         "CrpsOvthCntrsCnt 0-14 CrpsOvthCntrsCnt[3] 5 2|CrpsActCntrsCnt 16-30 CrpsActCntrsCnt[3] 5 2" },
+      { aradDebugDescriptorList,
+         "Clp1PortCdcTxFifoCellReqCtr11|1|clp1|0x2150b|32|0x0|Arad+AradPlus|"
+         "Clp1 Port Cdc Tx Fifo Cell Request Count[11]|PORT_CDC_TXFIFO_CELL_REQ_CNT|0|" },
+      { aradDebugDescriptorList,
+         "MaxActiveQueueCount|2|ips|0x154|18|0x0|Arad|Max Active Queue Count|IPS_MAX_ACTIVE_QUEUE_COUNT|0|" },
+      { aradDebugDescriptorList, "IngrReplFifoDrop|0|irr|0x168|32|0x0|Arad+AradPlus|Ingr Repl Fifo Drop||1|" },
+      { aradDebugDescriptorList,
+         "MactRequestsCtr|0|ihp|0x274|32|0x0|Arad|Mact Requests|IHP_MACT_REQUESTS_COUNTER|1|" },
+      { aradDebugDescriptorList,
+         "CongTrackMcastPDper10|2|cgm|0xbc|15|0x0|Arad+AradPlus|Congestion Tracking Multicast PDper SP[1]TC[0]|"
+         "CGM_MC_PD_SP_TC_CNT_MAX_VALUE(8)|0|" },
+      { aradDebugDescriptorList,
+         "RemoteMepExactMatchErrorReachedMaxEntryLimitCtr|0|oamp|0x211|8|0x0|Arad+AradPlus|"
+         "Remote Mep Exact Match Error Reached Max Entry|OAMP_RMAPEM_ERROR_REACHED_MAX_ENTRY_LIMIT_COUNTER|1|" },
       { jerichoDebugDescriptorList,
          "Cgm1McastDataBuffersDropCtr|0|cgm1|0x183|32|0x0|Jericho+JerichoPlus|Cgm Multicast Data Buffers Drop|"
          "CGM_MULTICAST_DATA_BUFFERS_DROP_COUNTER|1|" },
@@ -323,6 +340,16 @@ TEST( DescriptorLists, HoldTheseRowsToTheLastColumn ) {
 // Other counters add these up. They find them by the register's name, or by its name, a dot and the field's chip name;
 // # stands for each core.
 TEST( DescriptorLists, HoldWhatOthersLookUp ) {
+   std::vector<Vek::String> const arad{
+      "IngrReplFifoDrop",
+      "UcFifoFullDrop",
+      "DeqDeletePktCnt",
+      "IptCrcErrCnt",
+      "RqpDiscardPacketCtr",
+      "McastDataBuffersDropCtr",
+      "MactCamEntriesCtr",
+      "CniPktCnt",
+   };
    std::vector<Vek::String> const everyJericho{
       "Irr0McFifoDropFifo#.McFifoFullDrop",
       "Irr0McFifoDropFifo#.McFifoSnoopDrop",
@@ -411,6 +438,8 @@ TEST( DescriptorLists, HoldWhatOthersLookUp ) {
       std::vector<Vek::String> cores;
       std::vector<Vek::String> names;
    } const expected[] = {
+      { aradDebugDescriptorList, FapRevision::fapRevArad(), { "" }, arad },
+      { aradDebugDescriptorList, FapRevision::fapRevAradPlus(), { "" }, arad },
       { jerichoDebugDescriptorList, FapRevision::fapRevJericho(), { "0", "1" }, everyJericho },
       { jerichoDebugDescriptorList, FapRevision::fapRevJerichoPlus(), { "0", "1" }, everyJericho },
       { jerichoDebugDescriptorList, FapRevision::fapRevQumranAx(), { "" }, qumranAx },
