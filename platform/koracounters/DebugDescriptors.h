@@ -1,7 +1,7 @@
 #pragma once
 // The debug counters' descriptors, one directory a chip revision. Emptied and filled anew at every start.
 
-#include "kora/Revision.h"
+#include "kora/Status.h"
 #include "uxo/CounterDescriptors.h"
 
 namespace KoraCounters {
@@ -14,5 +14,14 @@ struct FapDescriptor : Vek::Entity {
 struct FapDescriptorDir : Vek::Entity {
    VEK_MADE( Hardware::Kora::FapRevision, FapDescriptor, desc );
 };
+
+// The descriptors of a FAP's revision; null where there are none.
+Vek::Ptr<Uxo::Counters::CounterDescriptorDir const> descDirForFapRevision(
+   Vek::Ptr<FapDescriptorDir const> const & descriptorDir, Vek::Ptr<Hardware::Kora::Status const> const & koraStatus,
+   Hardware::Kora::FapId fapId );
+
+// The slot of "Register" or "Register.FIELD" in the FAP's counter array. An unknown name has one that reads 0.
+U32 shmemIndexForCounter(
+   Vek::Ptr<Uxo::Counters::CounterDescriptorDir const> const & descDir, Vek::String const & name );
 
 } // namespace KoraCounters

@@ -27,6 +27,7 @@ VlanCountersSm::VlanCountersSm( Vek::Ptr<Bridging::Config const> const & config,
    for( auto const & counter : counters_->vlanCounter() )
       if( !exists( counter.vlanId ) )
          end( counter.vlanId );
+   handleObjects();
 }
 
 std::vector<Bridging::VlanId> VlanCountersSm::objects() const {
@@ -41,7 +42,9 @@ bool VlanCountersSm::exists( Bridging::VlanId const & vlanId ) const { return co
 
 bool VlanCountersSm::begin( Bridging::VlanId const & vlanId ) {
    helper_->updatePrevCounters( vlanId );
-   snapshots_->vlanCounterSnapshotIs( { vlanId } );
+   auto const before = Vek::make<UxoTypes::VlanCounters>();
+   helper_->getVlanCounters( vlanId, Vek::make<UxoTypes::VlanCounters>(), before );
+   snapshots_->vlanCounterSnapshotIs( { vlanId, before->vlanStats() } );
    return true;
 }
 

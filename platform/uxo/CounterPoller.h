@@ -3,6 +3,8 @@
 //  - Each object of the kind is asked for through the feature's helper every 5 s, and when the feature says so.
 //  - Two tables hold the counts now and those at the last clear; readers show the difference. Counts that start over
 //    lower the snapshot too. An object that goes leaves both tables.
+//  - Features keep what they have counted, so an object that comes, or comes again, takes that as its first snapshot:
+//    it starts at 0. Those that exist when the machine is made start then.
 //  - Another process reads the snapshot, the counts, and the snapshot again, until that is the same as before. A
 //    count below its snapshot has just started over: the difference is 0.
 //  - A request to clear polls first. Requests from before the machine's time are not served again.
@@ -12,6 +14,7 @@
 #include "interface/Interfaces.h"
 #include "ozy/Task.h"
 #include "uxo/Helpers.h"
+#include "uxo/L3Intf.h"
 #include "uxo/Uxo.h"
 
 #include <bit>
@@ -31,6 +34,12 @@ class CounterPoller : public Vek::Entity {
    void handleObjects() {
       for( Id const & id : objects() )
          handleObject( id );
+   }
+
+   void restartObject( Id const & id ) { // what counts it is another
+      if( counted_.erase( id ) )
+         end( id );
+      handleObject( id );
    }
 
    void handleObject( Id const & id ) { // came, went, or counts otherwise than before
@@ -109,6 +118,7 @@ class IntfCountersSm : public CounterPoller<Nelto::IntfId, HwCliConfig> {
       for( auto const & counter : counters_->counter() )
          if( !exists( counter.intfId ) )
             end( counter.intfId );
+      this->handleObjects();
    }
 
  private:
@@ -130,8 +140,9 @@ class IntfCountersSm : public CounterPoller<Nelto::IntfId, HwCliConfig> {
          ( helper_.get()->*init )( intfId, record );
       else if( !( helper_.get()->*init )( intfId, record ) )
          return false;
-      counters_->counterIs( { intfId, record->intfStatistics() } );
-      snapshots_->counterSnapshotIs( { intfId } );
+      Plinx::Interface::IntfCounter const counter{ intfId, record->intfStatistics() };
+      snapshots_->counterSnapshotIs( counter );
+      counters_->counterIs( counter );
       return true;
    }
 
@@ -179,15 +190,28 @@ class IntfCountersSm : public CounterPoller<Nelto::IntfId, HwCliConfig> {
    Vek::Watch<StatusDir const> statusDir_;
 };
 
-struct SubIntfCountersSm
-   : IntfCountersSm<Interface::SubIntfConfigDir, Interface::SubIntfStatusDir, UxoHelper::UxoSubIntfCountersHelper,
-        &UxoHelper::UxoSubIntfCountersHelper::getSubIntfCounters,
+class SubIntfCountersSm
+   : public IntfCountersSm<Interface::SubIntfConfigDir, Interface::SubIntfStatusDir,
+        UxoHelper::UxoSubIntfCountersHelper, &UxoHelper::UxoSubIntfCountersHelper::getSubIntfCounters,
         &UxoHelper::UxoSubIntfCountersHelper::initCountersForSubIntf> {
-   using IntfCountersSm::IntfCountersSm;
+ public:
+   SubIntfCountersSm( Vek::Ptr<Interface::SubIntfConfigDir const> const & configDir,
+      Vek::Ptr<Interface::SubIntfStatusDir const> const & statusDir, Vek::Ptr<HwCliConfig const> const & requests,
+      Vek::Ptr<Plinx::Interface::AllIntfCounterDir> const & counters,
+      Vek::Ptr<Plinx::Interface::AllIntfCounterSnapshotDir> const & snapshots,
+      Vek::Ptr<UxoL3Intf::Table const> const & l3IntfTable, Vek::Ptr<Ozy::TimerWheel> const & timerWheel,
+      Vek::Ptr<Interface::GlobalIntfConfig const> const & globalConfig,
+      Vek::Ptr<UxoHelper::UxoSubIntfCountersHelper> const & helper )
+      : IntfCountersSm( configDir, statusDir, requests, counters, snapshots, timerWheel, globalConfig, helper ),
+        l3IntfTable_( l3IntfTable, this,
+           { { UxoL3Intf::Table::intfL3IdAttr, &SubIntfCountersSm::restartObject } } ) {}
 
    void handleSubIntf() { handleObjects(); }
 
    void handleSubIntf( Nelto::IntfId const & intfId ) { handleObject( intfId ); }
+
+ private:
+   Vek::Watch<UxoL3Intf::Table const> l3IntfTable_; // L3 sub-interfaces count by their internal VLAN
 };
 
 namespace Counters {

@@ -25,12 +25,8 @@ class VlanCountersPollingHelper : public UxoHelper::UxoVlanCountersHelper {
    void getVlanCounters( VlanId vlanId, Vek::Ptr<UxoTypes::VlanCounters> const & newCounters,
       Vek::Ptr<UxoTypes::VlanCounters> const & prevCounters ) override {
       VlanStats const stats = vlanStats( vlanId );
-      VlanStats & prev = prevVlanStats_[ vlanId ];
-      if( stats.inUcastPkts < prev.inUcastPkts || stats.outUcastPkts < prev.outUcastPkts )
-         prev = stats; // the common table has been emptied
       newCounters->vlanStatsIs( stats );
-      prevCounters->vlanStatsIs( prev );
-      prev = stats;
+      prevCounters->vlanStatsIs( std::exchange( prevVlanStats_[ vlanId ], stats ) );
    }
 
    void updatePrevCounters( VlanId vlanId ) override { prevVlanStats_[ vlanId ] = vlanStats( vlanId ); }

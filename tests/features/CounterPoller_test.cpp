@@ -10,15 +10,20 @@ using Bridging::VlanId;
 // Counts by hand. VLAN 13 throws.
 struct VlanHelper : UxoHelper::UxoVlanCountersHelper {
    void getVlanCounters( VlanId vlanId, Vek::Ptr<UxoTypes::VlanCounters> const & newCounters,
-      Vek::Ptr<UxoTypes::VlanCounters> const & ) override {
+      Vek::Ptr<UxoTypes::VlanCounters> const & prevCounters ) override {
       if( vlanId == 13 )
          throw Vek::RangeException( "13" );
       newCounters->vlanStatsIs( { .inOctets = octets[ vlanId ] } );
+      prevCounters->vlanStatsIs( { .inOctets = std::exchange( before[ vlanId ], octets[ vlanId ] ) } );
    }
 
-   void updatePrevCounters( VlanId vlanId ) override { begun.push_back( vlanId ); }
+   void updatePrevCounters( VlanId vlanId ) override {
+      before[ vlanId ] = octets[ vlanId ];
+      begun.push_back( vlanId );
+   }
 
    std::map<VlanId, U64> octets;
+   std::map<VlanId, U64> before;
    std::vector<VlanId> begun;
 };
 
@@ -58,7 +63,10 @@ TEST_F( VlanCounters, areThoseOfTheConfiguredVlans ) {
    EXPECT_FALSE( counters->vlanCounterHas( 30 ) );
 
    config->vlanIs( 30 );
-   EXPECT_EQ( shown( 30 ), 300u );
+   EXPECT_EQ( shown( 30 ), 0u ); // what an earlier VLAN 30 has left
+   helper->octets[ 30 ] = 307;
+   sm->handleVlanConfig();
+   EXPECT_EQ( shown( 30 ), 7u );
    config->vlanDel( 10 );
    EXPECT_FALSE( counters->vlanCounterHas( 10 ) );
    EXPECT_FALSE( snapshots->vlanCounterSnapshotHas( 10 ) );
@@ -144,6 +152,54 @@ TEST( IntfCounters, haveRatesOfWhatIsNew ) {
    helper->packets = 0;
    EXPECT_LT( polls( 1, 0 ), 100 );
    EXPECT_NEAR( polls( 20, 0 ), 0, 1 );
+}
+
+// Counts by internal VLAN, which interfaces hand on to each other.
+TEST( IntfCounters, showNoPacketsOfOthers ) {
+   struct Helper : UxoHelper::UxoSubIntfCountersHelper {
+      void getSubIntfCounters( Nelto::IntfId const & intfId, Vek::Ptr<UxoTypes::IntfCountersBase> const & newCounters,
+         Vek::Ptr<UxoTypes::IntfCountersBase> const & ) override {
+         initCountersForSubIntf( intfId, newCounters );
+      }
+
+      bool initCountersForSubIntf(
+         Nelto::IntfId const & intfId, Vek::Ptr<UxoTypes::IntfCountersBase> const & counters ) override {
+         auto const vlan = table->intfIdToL3Id( intfId );
+         counters->intfStatisticsIs( { .counter = { packets[ vlan ] } } );
+         return vlan;
+      }
+
+      Vek::Ptr<UxoL3Intf::Table> const table = Vek::make<UxoL3Intf::Table>();
+      std::map<U32, U64> packets;
+   };
+   Vek::System::timeIs( 1 );
+   auto const helper = Vek::make<Helper>();
+   auto const status = Vek::make<Interface::SubIntfStatusDir>();
+   auto const counters = Vek::make<Plinx::Interface::AllIntfCounterDir>();
+   auto const snapshots = Vek::make<Plinx::Interface::AllIntfCounterSnapshotDir>();
+   auto const sm = Vek::make<Uxo::SubIntfCountersSm>( nullptr, status, nullptr, counters, snapshots, helper->table,
+      Vek::make<Ozy::TimerWheel>( Vek::activityManager().clock() ), nullptr, helper );
+   auto const shown = [ & ]( char const * intf ) {
+      sm->handleSubIntf();
+      return counters->counter( intf ).statistics.counter[ 0 ]
+         - snapshots->counterSnapshot( intf ).statistics.counter[ 0 ];
+   };
+   auto const come = [ & ]( char const * intf ) { status->intfStatusIs( intf, Vek::make<Interface::SubIntfStatus>() ); };
+   come( "Ethernet1.1" );
+   EXPECT_FALSE( counters->counterHas( "Ethernet1.1" ) ); // nothing counts it yet
+   helper->table->l3IdIs( "Ethernet1.1", 1006 );
+   helper->packets[ 1006 ] = 1000;
+   EXPECT_EQ( shown( "Ethernet1.1" ), 1000u );
+
+   status->intfStatusDel( "Ethernet1.1" );
+   come( "Ethernet1.1" );
+   EXPECT_EQ( shown( "Ethernet1.1" ), 0u );
+   helper->table->l3IdIs( "Ethernet1.1", 0 ); // down
+   EXPECT_FALSE( counters->counterHas( "Ethernet1.1" ) );
+   come( "Ethernet2.1" );
+   helper->table->l3IdIs( "Ethernet2.1", 1006 );
+   helper->packets[ 1006 ] = 1003;
+   EXPECT_EQ( shown( "Ethernet2.1" ), 3u );
 }
 
 TEST( DropMonitors, addUpTotalsThatMayStartOver ) {

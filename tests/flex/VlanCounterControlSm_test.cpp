@@ -181,6 +181,30 @@ TEST_F( VlanCounterFeature, beginsAnewWhenNothingWasEnabled ) {
    EXPECT_EQ( shown( 100 ), ( VlanStats{ .inOctets = 640, .inUcastPkts = 5 } ) );
 }
 
+// The common table keeps counting for others while VLANs come and go.
+TEST_F( VlanCounterFeature, neverShowsClearedPacketsAgain ) {
+   countedIs( { VlanIngress_, SubIntfL3Ingress_ } );
+   std::function<void()> const interruptions[] = {
+      [ & ] {
+         config->vlanDel( 100 );
+         config->vlanIs( 100 );
+      },
+      [ & ] {
+         countedIs( { SubIntfL3Ingress_ } );
+         commonCounts->updateCounterEntry( 100, false, 50, 5000 );
+         countedIs( { SubIntfL3Ingress_, VlanIngress_ } );
+      },
+   };
+   for( auto const & interrupt : interruptions ) {
+      sm->updateCounters( VlanIngress_, 0, 0, 100, 1000, 64000 );
+      clear( "all" );
+      interrupt();
+      sm->updateCounters( VlanIngress_, 0, 0, 100, 5, 640 );
+      poll();
+      EXPECT_EQ( shown( 100 ), ( VlanStats{ .inOctets = 640, .inUcastPkts = 5 } ) );
+   }
+}
+
 TEST_F( VlanCounterFeature, takesOverFromAnEarlierAgent ) {
    countedIs( { VlanIngress_, VlanEgress_ } );
    sm->updateCounters( VlanEgress_, 0, 0, 100, 1000, 64000 );

@@ -1,0 +1,70 @@
+#include "uxo/ShmemManager.h"
+
+namespace Uxo::Counters {
+
+ShmemManager::ShmemManager( Vek::String const & path, U32 size, ShmemFileMode mode )
+   : size_( size ) {
+   snapshots_.writerIs( path + "/snapshot", 0 );
+   counts_.writerIs( path + "/count" );
+   if( mode == keep_ && now().size == size && counts_.size() >= 2 * size )
+      return;
+   for( ShmemSnapshot const & snapshot : snapshots_ )
+      snapshots_.del( snapshot.name );
+   counts_.resize( 0 );
+   counts_.resize( 2 * size );
+   snapshots_.is( { .name = "", .size = size } ); // last: without it, nothing here is kept
+}
+
+void ShmemManager::timestampIs( F64 timestamp ) {
+   ShmemSnapshot record = now();
+   record.timestamp = timestamp;
+   snapshots_.is( record );
+}
+
+U64 ShmemManager::counter( Vek::String const & snapshot, U32 index ) const {
+   if( index >= size_ )
+      return 0;
+   auto const then = snapshot.empty() ? std::nullopt : snapshots_.lookup( snapshot );
+   return counts_[ index ] - ( then ? counts_[ then->first + index ] : 0 );
+}
+
+void ShmemManager::doIncrement( U32 index, U64 value, bool ) {
+   if( index < size_ )
+      counts_.inc( index, value );
+}
+
+void ShmemManager::doSet( U32 index, U64 value ) {
+   if( index < size_ )
+      counts_.is( index, value );
+}
+
+void ShmemManager::doWatermark( U32 index, U64 value, bool minimum ) {
+   if( index >= size_ )
+      return;
+   U64 const mark = counts_[ index ];
+   if( !counts_[ size_ + index ] || ( minimum ? value < mark : value > mark ) )
+      counts_.is( index, value );
+   counts_.is( size_ + index, 1 );
+}
+
+void ShmemManager::doClear( U32 index ) {
+   if( index >= size_ )
+      return;
+   counts_.is( index, 0 );
+   counts_.is( size_ + index, 0 );
+}
+
+void ShmemManager::doSnapshotValue( Vek::String const & snapshot, U32 index ) {
+   if( index >= size_ )
+      return;
+   auto then = snapshots_.lookup( snapshot );
+   if( !then ) {
+      then = { .name = snapshot, .first = counts_.size(), .size = size_ };
+      if( !counts_.resize( then->first + size_ ) )
+         return;
+      snapshots_.is( *then );
+   }
+   counts_.is( then->first + index, counts_[ index ] );
+}
+
+} // namespace Uxo::Counters

@@ -1,0 +1,59 @@
+#pragma once
+// The debug counters of each FAP, in shared memory: a count a slot, and what it was at each snapshot.
+//
+//  - A slot beyond the size reads 0 and takes nothing.
+//  - Counts and snapshots outlive the agent and the ShmemManager, for the next one that keeps them.
+//  - Another process finds them under "KoraDebugCounters/<FAP>": all counts are in the array "count", and the table
+//    "snapshot" tells where the slots of each snapshot begin. The empty name stands for the counts as they are now.
+
+#include "kora/Ids.h"
+#include "plinx/Storage.h"
+#include "vek/Entity.h"
+
+namespace Uxo::Counters {
+
+VEK_ENUM( ShmemFileMode, fresh_ = 0, keep_ = 1 );
+
+struct ShmemSnapshot {
+   Plinx::Text<64> name;
+   U32 first = 0; // its slot 0 in the array
+   U32 size = 0;
+   F64 timestamp = 0; // of the last collection; under the empty name only
+
+   VEK_VALUE( ShmemSnapshot, name, first, size, timestamp );
+};
+
+class ShmemManager : public Vek::Entity { // of one FAP
+ public:
+   // Keeps what a manager of the same path and size has left, or starts with zeros and without snapshots.
+   ShmemManager( Vek::String const & path, U32 size, ShmemFileMode mode );
+
+   F64 timestamp() const { return now().timestamp; }
+
+   void timestampIs( F64 timestamp );
+
+   U64 counter( Vek::String const & snapshot, U32 index ) const; // counted since then; in all under the empty name
+
+   void doIncrement( U32 index, U64 value, bool topBit ); // a top bit is a bit like others
+   void doSet( U32 index, U64 value );
+   void doWatermark( U32 index, U64 value, bool minimum ); // the first value stands as it is
+   void doClear( U32 index );
+   void doSnapshotValue( Vek::String const & snapshot, U32 index );
+
+ private:
+   ShmemSnapshot now() const { return snapshots_.lookup( "" ).value_or( ShmemSnapshot() ); }
+
+   U32 const size_;
+   Plinx::Map<Plinx::Text<64>, ShmemSnapshot> snapshots_;
+   Plinx::Array<U64> counts_; // now; then 1 for each watermark that has a value; then the snapshots
+};
+
+struct ShmemManagerDir : Vek::Entity {
+   VEK_COLL( Hardware::Kora::FapId, Vek::Ptr<ShmemManager>, manager );
+
+   void managerIs( Vek::String const & name, Hardware::Kora::FapId fapId, U32 size, ShmemFileMode mode ) {
+      managerIs( fapId, Vek::make<ShmemManager>( name + '/' + Vek::text( fapId ), size, mode ) );
+   }
+};
+
+} // namespace Uxo::Counters
