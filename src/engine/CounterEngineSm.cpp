@@ -5,14 +5,12 @@
 #include "engine/DebugCommand.h"
 #include "engine/LinecardDma.h"
 #include "env/Env.h"
-#include "flitlogger/Flitlogger.h"
 #include "mem/Dmamem.h"
 
 #include <cmath>
 
 namespace KoraCounters {
 
-using Flitlogger::defaultFlitloggerHandle;
 using Hardware::Kora::CrpsCounters;
 using Hardware::Kora::FapConfig;
 using Hardware::Kora::FapRevMajor;
@@ -33,7 +31,6 @@ CounterEngineSm::CounterEngineSm( Vek::Ptr<Status const> const & koraStatus,
      counterEnginePollStatus_( counterEnginePollStatus ),
      counterAccessor_( counterAccessor ),
      entryHandler_( entryHandler ),
-     perfTest_( Env::performanceTestFltrace() ),
      agentsocketSm_( Vek::make<Ozy::AgentSocketHandlerSm>( voqStatus->agentSocketName() ) ),
      voqConfig_( voqConfig, this, { { VoqCounters::Config::pollPeriodAttr, &CounterEngineSm::handlePeriodPoll } } ),
      counterEngineStatus_( counterEngineStatus, this,
@@ -50,7 +47,8 @@ CounterEngineSm::CounterEngineSm( Vek::Ptr<Status const> const & koraStatus,
 // ---- The poll ----
 
 void CounterEngineSm::handleTimer() {
-   Flitlogger::BlockTimer const timer( defaultFlitloggerHandle, "handleTimer" );
+   Flitlogger::BlockTimer const timer( Flitlogger::defaultFlitloggerHandle, "handleTimer" );
+   FLIT( perfTestLog(), "perfTest: handleTimer Start" );
    lastPollTime_ = Vek::System::currentTime();
    for( auto const & [ name, slot ] : koraStatus_->slotInfo() )
       if( slot.slotType == Hardware::Kora::linecardSlot )
@@ -58,6 +56,7 @@ void CounterEngineSm::handleTimer() {
    counterEnginePollStatus_->pollCountInc( 1 );
    updateCrpsDrainStatus();
    scheduleNextPoll();
+   FLIT( perfTestLog(), "perfTest: handleTimer End" );
 }
 
 void CounterEngineSm::scheduleNextPoll() {
@@ -105,12 +104,13 @@ void CounterEngineSm::pollFap( LocalSlotInfo & slot, FapConfig const & config ) 
    if( auto const pci = chip.cast<Fru::PciHamImpl>() )
       pci->terminateOnHardwareRemovalIs( false );
 
-   Flitlogger::BlockTimer const timer( perfTest_ ? defaultFlitloggerHandle : nullptr, "perfTest: fap" );
+   FLIT( perfTestLog(), "perfTest: fapStart" );
    RaiiDurationStatTracker const fapTimer( statTrackers_->fapProcessTime );
    for( FifoEngine & fifo : its->second.fifoEngine() ) {
       RaiiDurationStatTracker const fifoTimer( statTrackers_->fifoProcessTime );
       fifo.doProcessHostmemFifo( *chip, slot.genTime, *entryHandler_ );
    }
+   FLIT( perfTestLog(), "perfTest: fapEnd" );
 }
 
 // ---- Cards ----
@@ -131,9 +131,9 @@ void CounterEngineSm::doSetupLinecard( Vek::String const & slotName, SlotInfo co
       linecardDma( slotName, *CrpsCounters::crpsCountersFactory( major ), koraStatus_->maxFapsPerSlot(), __FILE__ );
    auto * const va = static_cast<std::byte *>( dmamem_map( dma.name.c_str(), 1, 0, 0 ) );
    VEK_ASSERT( va, "no access to ", dma.name );
-   VEK_TRACE( engineTrace, 0, "Dma chunk name: ", dma.name, " fapRevMajor: ", major, " totalsize: 0x",
-      Vek::hex( dma.size ), " virtual address: ", static_cast<void *>( va ), " physical address: 0x",
-      Vek::hex( dma.physical ) );
+   VEK_TRACE( engineTrace, 0, "Dma chunk name: ", dma.name, " fapRevMajor: ", major, " size per Fap: 0x",
+      Vek::hex( dma.size / koraStatus_->maxFapsPerSlot() ), " totalsize: 0x", Vek::hex( dma.size ),
+      " virtual address: ", static_cast<void *>( va ), " physical address: 0x", Vek::hex( dma.physical ) );
 
    LocalSlotInfo & its = localSlotInfo_[ slotName ];
    its.genTime = slot.cardGenIdTime;

@@ -71,7 +71,6 @@ class CounterEngineSm : public Vek::Entity {
    Vek::Ptr<CounterEngineAccessor> const counterAccessor_;
    Vek::Ptr<CrpsEntryHandler> const entryHandler_;
    Vek::Ptr<CounterEngineStatTrackers> const statTrackers_ = Vek::make<CounterEngineStatTrackers>();
-   bool const perfTest_;
    std::map<SourceAndFapType, Vek::Ptr<CounterSource>> counterSource_;
    std::map<Vek::String, LocalSlotInfo> localSlotInfo_;
    Vek::Seconds lastPollTime_ = 0;

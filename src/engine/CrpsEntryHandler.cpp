@@ -79,7 +79,12 @@ void CrpsEntryHandler::handleCrpsEntries(
       FLIT( defaultFlitloggerHandle, "handleFlexCounterCrpsEntry featureId ", U32{ feature }, " fapId ", fap,
          " coreId ", core, " counterAddr ", counterAddr, " packetCount ", entry.pktCount, " byteCount ",
          entry.byteCount );
-      machine->updateCounters( feature, fap, core, counterAddr, entry.pktCount, entry.byteCount );
+      try {
+         machine->updateCounters( feature, fap, core, counterAddr, entry.pktCount, entry.byteCount );
+      } catch( std::exception const & error ) {
+         PAIRED( trace, "No counter for featureId %s, fapId %s, coreId %s, counterAddr %s: %s", U32{ feature }, fap,
+            core, counterAddr, error.what() );
+      }
    } );
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 // Hands the counts of a source to the state machine of the feature that owns it. Counts that nobody takes are
-// dropped, with a line in the fast trace.
+// dropped, with a line in the fast trace; so is a count at which the machine throws, alone.
 
 #include "engine/CrpsSums.h"
 #include "engine/FlexCounterControlSm.h"

@@ -4,46 +4,55 @@
 
 #include "vek/Types.h"
 
+#include <bit>
 #include <utility>
 #include <vector>
 
 namespace KoraCounters {
 
 struct CrpsEntry {
-   U64 pktCount = 0; // 0: no record told of it
+   U64 pktCount = 0;
    U64 byteCount = 0;
 };
 
 class CrpsSums {
  public:
-   void sizeIs( U32 size ) { // while it is empty
-      entries_.resize( size );
-      touched_.resize( size + 1 );
+   void sizeIs( U32 counters ) { // while it is empty
+      entries_.resize( counters );
+      told_.resize( counters / 64 + 1 );
    }
 
-   bool empty() const { return !touchedCount_; }
+   bool empty() const { return empty_; }
 
-   // To be given packets before the next call.
-   CrpsEntry & operator[]( U32 index ) {
-      CrpsEntry & entry = entries_[ index ];
-      touched_[ touchedCount_ ] = index; // no branch: there's no telling which counter is new
-      touchedCount_ += !entry.pktCount;
-      return entry;
+   U32 size() const { // counters that a record has told of
+      U32 counters = 0;
+      for( U64 const word : told_ )
+         counters += static_cast<U32>( std::popcount( word ) );
+      return counters;
    }
 
-   // Hands out each counter that has been touched, and empties it.
+   CrpsEntry & operator[]( U32 counter ) {
+      told_[ counter / 64 ] |= 1ull << counter % 64;
+      empty_ = false;
+      return entries_[ counter ];
+   }
+
+   // Hands out each counter that a record has told of, in order, and forgets it.
    template<class Take>
    void takeAll( Take const & take ) {
-      while( touchedCount_ ) {
-         U32 const index = touched_[ --touchedCount_ ];
-         take( index, std::exchange( entries_[ index ], {} ) );
-      }
+      for( U32 word = 0; word != told_.size(); ++word )
+         while( U64 & bits = told_[ word ] ) {
+            U32 const counter = 64 * word + static_cast<U32>( std::countr_zero( bits ) );
+            bits &= bits - 1;
+            take( counter, std::exchange( entries_[ counter ], {} ) );
+         }
+      empty_ = true;
    }
 
  private:
    std::vector<CrpsEntry> entries_;
-   std::vector<U32> touched_;
-   U32 touchedCount_ = 0;
+   std::vector<U64> told_; // a bit for each counter
+   bool empty_ = true;
 };
 
 } // namespace KoraCounters

@@ -2,7 +2,6 @@
 
 #include "engine/ChipAccess.h"
 #include "engine/CounterEngineTrace.h"
-#include "flitlogger/Flitlogger.h"
 #include "hardware/Registers.h"
 
 #include <bit>
@@ -118,15 +117,20 @@ U32 FifoEngine::recordsToRead( Fru::HamImpl & chip ) {
    return beginAtReadIndex( count ) ? count : doHwSyncIndex( chip );
 }
 
-// They don't when the chip hasn't heard of what was consumed last, or has started the ring anew: then the first or
-// the last of them would be one that is consumed or was never written. With half the ring announced the ends prove
-// nothing.
+// They don't when the chip hasn't heard of what was consumed last: then the first or the last of them would be one
+// that is consumed or was never written. Nor do they when the chip has started the ring anew. What it had written
+// before may still lie at the read index, but then there are records at the ring's start that aren't among those
+// announced. With half the ring announced all that proves nothing.
 bool FifoEngine::beginAtReadIndex( U32 count ) const {
-   U32 const first = ( *indexMap_ )->readIndex;
+   if( !count )
+      return true;
    auto const isFresh = [ this ]( U32 index ) {
       return !isConsumed( KoraCounters::recordAt( recordAt( index % ringEntries ) ) );
    };
-   return !count || ( count <= ringEntries / 2 && isFresh( first ) && isFresh( first + count - 1 ) );
+   U32 const first = ( *indexMap_ )->readIndex;
+   U32 const ifStartedAnew = first < count ? 0 : count - 1;
+   return count <= ringEntries / 2 && isFresh( first ) && isFresh( first + count - 1 )
+      && ( first == 0 || !isFresh( ifStartedAnew ) );
 }
 
 U32 FifoEngine::doHwSyncIndex( Fru::HamImpl & chip ) {
@@ -177,7 +181,7 @@ void FifoEngine::readRecords( U32 * record, U32 count ) {
       if( words == 4 )
          record[ 3 ] = magic[ 3 ];
       if( traced ) [[unlikely]]
-         traceRecord<layout>( its );
+         traceRecord( its );
       CrpsInfo const & engine = engines[ layout.engineNumber( its ) ];
       if( engine.storageType == both ) [[likely]]
          countAs<layout, both>( engine, its );
@@ -188,7 +192,7 @@ void FifoEngine::readRecords( U32 * record, U32 count ) {
       else if( engine.storageType == single )
          countAs<layout, single>( engine, its );
       else
-         handleUnknownEngine<layout>( its );
+         handleUnknownEngine( its );
    }
 }
 
@@ -198,8 +202,10 @@ template<RecordLayout const & layout, U32 storage>
    U32 const index = address * engine.numSubEntriesPerFifoEntry + engine.shift;
    U64 const packets = field( record, layout.packets( storage ) );
    U64 const rest = field( record, layout.rest( storage ) );
-   count<layout, storage>( engine, record, index, packets, storage == both ? rest : 0 );
-   if constexpr( storage == packetsOnly ) {
+   if constexpr( storage != packetsOnly )
+      count<layout, storage>( engine, record, index, packets, rest );
+   else {
+      count<layout, storage>( engine, record, index, packets, 0 );
       if( engine.numSubEntriesPerFifoEntry == 2 )
          count<layout, storage>( engine, record, index + 1, rest, 0 );
       else if( rest )
@@ -212,7 +218,7 @@ template<RecordLayout const & layout, U32 storage>
    CrpsInfo const & engine, Record record, U32 index, U64 packets, U64 bytes ) {
    bool const intact = layout.isValid( record ) && !field( record, layout.eccError );
    if( !intact || !packets || ( storage == both && !bytes ) || index >= engine.sourceNumEntries ) [[unlikely]]
-      return handleInvalidEntry<layout>( engine, record, index, packets, bytes );
+      return handleInvalidEntry( engine, record, index, packets, bytes );
    if( storage == both && packets > nearOverflowThreshold_ ) [[unlikely]] {
       ++statistics_.nearOverflowCounters;
       fltraceCounter( "near overflow counter entry", engine, true, false, index, packets, bytes );
@@ -235,6 +241,7 @@ template<RecordLayout const & layout, U32 storage>
 void FifoEngine::handOver( CrpsEntryHandler const & entryHandler ) {
    for( CrpsInfo const & engine : crpsInfo_ )
       if( engine.sums && !engine.sums->empty() ) {
+         FLIT( perfTestLog(), "perfTest mapSize=", engine.sums->size() );
          RaiiDurationStatTracker const timer( engine.source->sourceStatTracker );
          entryHandler.handleCrpsEntries(
             engine.source->key.crpsSource, fapId_, engine.coreAndCrps.localCoreId, *engine.sums );
@@ -244,38 +251,33 @@ void FifoEngine::handOver( CrpsEntryHandler const & entryHandler ) {
 // ---- Odd records ----
 
 // Consumed already, or without a count where that is no mistake.
-template<RecordLayout const & layout>
 bool FifoEngine::tellsNothing( Record record ) const {
-   return isConsumed( record ) || ( layout.validValue == 0 && !layout.counts( record ) );
+   return isConsumed( record ) || ( layout_->validValue == 0 && !layout_->counts( record ) );
 }
 
-template<RecordLayout const & layout>
-[[gnu::cold, gnu::noinline]] void FifoEngine::handleInvalidEntry(
-   CrpsInfo const & engine, Record record, U32 index, U64 packets, U64 bytes ) {
-   bool const valid = layout.isValid( record );
-   if( tellsNothing<layout>( record ) )
+void FifoEngine::handleInvalidEntry( CrpsInfo const & engine, Record record, U32 index, U64 packets, U64 bytes ) {
+   if( tellsNothing( record ) )
       return;
+   bool const valid = layout_->isValid( record );
    ++statistics_.invalidEntries;
    statistics_.invalidEntriesWithValidBit += valid;
    fltraceCounter(
-      "WARNING!! Invalid counter entry", engine, valid, field( record, layout.eccError ), index, packets, bytes );
+      "WARNING!! Invalid counter entry", engine, valid, field( record, layout_->eccError ), index, packets, bytes );
 }
 
-template<RecordLayout const & layout>
-[[gnu::cold, gnu::noinline]] void FifoEngine::handleUnknownEngine( Record record ) const {
-   if( tellsNothing<layout>( record ) )
+void FifoEngine::handleUnknownEngine( Record record ) const {
+   if( tellsNothing( record ) )
       return;
-   U64 const crpsId = layout.engine.width ? field( record, layout.engine ) : fifoId_;
-   VEK_TRACE( engineTrace, 0, crpsId > 33 ? "Invalid" : "Unexpected", layout.core.width ? " core or" : "",
+   U64 const crpsId = layout_->engine.width ? field( record, layout_->engine ) : fifoId_;
+   VEK_TRACE( engineTrace, 0, crpsId > 33 ? "Invalid" : "Unexpected", layout_->core.width ? " core or" : "",
       " CRPS id while processing counters in fifo Fap: ", fapId_, " fifo: ", fifoId_,
-      " localCoreId: ", field( record, layout.core ), " crpsId: ", crpsId );
+      " localCoreId: ", field( record, layout_->core ), " crpsId: ", crpsId );
 }
 
-template<RecordLayout const & layout>
-[[gnu::cold, gnu::noinline]] void FifoEngine::traceRecord( Record record ) const {
-   VEK_TRACE( engineTrace, 7, "Fap: ", fapId_, " ch: ", fifoId_, " crps: ", field( record, layout.engine ),
-      " valid: ", layout.isValid( record ), " eccErr: ", field( record, layout.eccError ),
-      " cAddr: ", field( record, layout.address ), " hostmemEntry[0]: 0x", Vek::hex( static_cast<U32>( record ) ),
+void FifoEngine::traceRecord( Record record ) const {
+   VEK_TRACE( engineTrace, 7, "Fap: ", fapId_, " ch: ", fifoId_, " crps: ", field( record, layout_->engine ),
+      " valid: ", layout_->isValid( record ), " eccErr: ", field( record, layout_->eccError ),
+      " cAddr: ", field( record, layout_->address ), " hostmemEntry[0]: 0x", Vek::hex( static_cast<U32>( record ) ),
       " hostmemEntry[1]: 0x", Vek::hex( static_cast<U32>( record >> 32 ) ), " hostmemEntry[2]: 0x",
       Vek::hex( static_cast<U32>( record >> 64 ) ) );
 }

@@ -1,12 +1,17 @@
 #pragma once
 // One counter FIFO of a chip: the chip writes its records into a ring in host memory, and the agent takes them out.
-// Nothing is lost or counted twice, whenever the card vanishes and whether or not it comes back:
+// Nothing is lost or counted twice, whenever the card vanishes and whether or not it comes back, and wherever the
+// agent is killed but for one moment:
 //
 //  - A record is overwritten as soon as it is counted. Whoever meets it again, because the chip never heard that it
 //    was consumed, sees that and leaves it out.
 //  - The read index is held against the chip's own pointers now and then, and whenever the records that the chip
 //    announces don't look as if they began there.
 //  - The sums of a drain are handed over before the chip is told, so they don't depend on its answer.
+//  - An agent killed between the first record of a drain and the end of its hand-over takes along what the features
+//    haven't got by then: at most what one FIFO had announced. A source's own memory has it but for one record. To
+//    overwrite the records only after the hand-over would count twice what the features had got already, and packets
+//    that never were are worse than missing ones.
 //
 // The chip may write further records meanwhile; only those that it has announced are touched.
 
@@ -85,14 +90,11 @@ class FifoEngine {
    void countAs( CrpsInfo const & engine, Record record );
    template<RecordLayout const & layout, U32 storage>
    void count( CrpsInfo const & engine, Record record, U32 index, U64 packets, U64 bytes );
-   template<RecordLayout const & layout>
+
    bool tellsNothing( Record record ) const;
-   template<RecordLayout const & layout>
-   void handleInvalidEntry( CrpsInfo const & engine, Record record, U32 index, U64 packets, U64 bytes );
-   template<RecordLayout const & layout>
-   void handleUnknownEngine( Record record ) const;
-   template<RecordLayout const & layout>
-   void traceRecord( Record record ) const;
+   [[gnu::cold]] void handleInvalidEntry( CrpsInfo const & engine, Record record, U32 index, U64 packets, U64 bytes );
+   [[gnu::cold]] void handleUnknownEngine( Record record ) const;
+   [[gnu::cold]] void traceRecord( Record record ) const;
    void fltraceCounter( char const * message, CrpsInfo const & engine, bool valid, bool eccError, U32 index,
       U64 packets, U64 bytes ) const;
 

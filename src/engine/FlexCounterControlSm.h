@@ -6,8 +6,8 @@
 // What a new feature needs; flex/VlanCounterControlSm shows all of it:
 //  - The constructor adds the feature ids to allowedFeatures(), makes what updateCounters() adds to, and calls
 //    handleInitialized() last, since a feature that already counts is enabled in there.
-//  - updateCounters() finds the object that is counted at the address, and adds. The address comes from a chip: one
-//    that stands for nothing costs a trace line, never an exception, which would end the poll for all features.
+//  - updateCounters() finds the object that is counted at the address, and adds. The address comes from a chip: for
+//    one that stands for nothing it may throw, which costs that count and a trace line.
 //  - setupCounterMemory() mounts the shared tables and makes who publishes in them; cleanupCounterMemory() drops the
 //    publisher, empties the tables and unmounts them. When the agent ends, readers keep the last counts.
 //  - Clears move the snapshots, never what has been counted. That only grows.

@@ -54,7 +54,10 @@ struct RecordLayout {
 
    constexpr Bits packets( U32 storage ) const { return { countLowest, packetsWidth[ storage ] }; }
 
-   constexpr Bits rest( U32 storage ) const {
+   constexpr Bits rest( U32 storage ) const { // of those that have one
+      using Storage = Hardware::Kora::CrpsCounters;
+      if( storage != Storage::packetsAndBytes_ && storage != Storage::packets_ )
+         return {};
       U8 const first = packetsWidth[ storage ];
       return { static_cast<U8>( countLowest + first ), static_cast<U8>( countWidth - first ) };
    }

@@ -116,8 +116,9 @@ TEST_F( Drain, nothingIsLostOrCountedTwiceWhenTheCardVanishes ) {
    };
    chip().accessHandler = [ & ] { traffic( chip() ); };
 
-   struct sigaction before, after;
-   sigaction( SIGBUS, nullptr, &before );
+   struct sigaction own = {}, former, after;
+   own.sa_handler = []( int ) { _exit( 1 ); };
+   sigaction( SIGBUS, &own, &former );
    U64 mostAccesses = 0;
    for( U32 round = 0; round != 2 * FifoEngine::hwsyncPollPeriod; ++round )
       for( Chip::Absence const absence : { Chip::busError, Chip::allOnes } )
@@ -139,8 +140,8 @@ TEST_F( Drain, nothingIsLostOrCountedTwiceWhenTheCardVanishes ) {
             }
          }
    EXPECT_GE( mostAccesses, 10 ) << "two FIFOs with an alignment each";
-   sigaction( SIGBUS, nullptr, &after );
-   EXPECT_EQ( after.sa_handler, before.sa_handler );
+   sigaction( SIGBUS, &former, &after );
+   EXPECT_EQ( after.sa_handler, own.sa_handler );
 
    chip().accessHandler = nullptr;
    poll();
@@ -150,8 +151,8 @@ TEST_F( Drain, nothingIsLostOrCountedTwiceWhenTheCardVanishes ) {
    EXPECT_EQ( recorder->counts, expected );
 }
 
-// An agent dies before it can tell the chip what it has consumed, the next one after that. What they have counted is
-// theirs; the third goes on behind it.
+// An agent dies while it hands over, so that the chip never hears of what it has consumed; the next one dies later.
+// Nothing of theirs is counted again, and the third goes on behind it.
 TEST_F( Drain, anAgentGoesOnWhereTheOneBeforeWasKilled ) {
    card = &sw.card( 3, Sim::Jericho2B0 );
    allocate( *card, flex, VlanIngress_, { 3 }, 4096 );
@@ -159,8 +160,9 @@ TEST_F( Drain, anAgentGoesOnWhereTheOneBeforeWasKilled ) {
    count( 2, 1, 64 );
    pid_t const agent = fork(); // with a chip of its own
    if( !agent ) {
+      recorder->handler = []( U32 address ) { _exit( address == 1 ? 0 : 1 ); };
       EngineTest::start();
-      _exit( recorder->calls == 2 ? 0 : 1 );
+      _exit( 1 );
    }
    int exit = -1;
    waitpid( agent, &exit, 0 );
@@ -213,6 +215,42 @@ TEST_F( Drain, fullRingsAndRestartedOnes ) {
    }
 }
 
+// The channel stops with records that nobody has read, and starts at the ring's first record again. Those behind the
+// read index are of another time.
+TEST_F( Drain, recordsFromBeforeARestartAreNotTakenForNewOnes ) {
+   struct {
+      U32 readIndex, unread, written;
+   } const cases[] = { { 10, 5, 3 }, { 10, 5, 5 }, { 10, 3, 5 }, { 2, 5, 3 },
+      { CrpsCounters::hostmemEntries() - 2, 9, 5 } };
+   start();
+   auto const countMany = [ & ]( U32 records, U32 first ) {
+      for( U32 address = first; address != first + records; ++address )
+         count( address % 4096, 1, 64 );
+   };
+   auto const request = dmaConfig->fifoDmaFapConfig( card->fap() );
+   auto const restart = [ & ] {
+      request->crpsEnableDel( { 0, 3 } );
+      request->crpsEnableIs( { 0, 3 } );
+   };
+   for( auto const & c : cases ) {
+      SCOPED_TRACE( c.readIndex );
+      restart();
+      countMany( c.readIndex, 0 );
+      poll();
+      ASSERT_EQ( fifo( *card ).buffIndex(), c.readIndex );
+      countMany( c.unread, 0 );
+      restart();
+      countMany( c.written, 100 );
+      recorder->counts.clear();
+      for( U32 polls = FifoEngine::hwsyncPollPeriod; polls--; )
+         poll();
+      std::map<Counted, Counts> expected;
+      for( U32 address = 100; address != 100 + c.written; ++address )
+         expected[ { VlanIngress_, card->fap(), 0, address } ] = { 1, 64 };
+      EXPECT_EQ( recorder->counts, expected );
+   }
+}
+
 TEST_F( Drain, moreRecordsThanTheRingHoldsAreLeftAlone ) {
    start();
    count( 1, 1, 64 );
@@ -255,6 +293,19 @@ TEST_F( Drain, oddRecordsCostThemselves ) {
       EXPECT_EQ( after.nearOverflowCounters - before.nearOverflowCounters, c.nearOverflow );
       EXPECT_EQ( recorder->calls, c.calls + 1 );
    }
+}
+
+TEST_F( Drain, aCountThatItsFeatureCannotPlaceCostsItself ) {
+   start();
+   recorder->handler = []( U32 address ) {
+      if( address == 7 )
+         throw Vek::RangeException( "there's no such object" );
+   };
+   count( 7, 1, 64 );
+   count( 8, 1, 64 );
+   poll();
+   EXPECT_EQ( recorder->counts, ( std::map<Counted, Counts>{ { { VlanIngress_, card->fap(), 0, 8 }, { 1, 64 } } } ) );
+   EXPECT_EQ( recorder->calls, 2 );
 }
 
 // Sources whose features have no tables of their own are counted in their memory too, core by core.

@@ -34,6 +34,8 @@ struct Recorder : FlexCounterControlSm {
    void updateCounters(
       FeatureId feature, FapId fap, LocalCoreId core, U32 address, U64 packets, U64 bytes ) override {
       ++calls;
+      if( handler )
+         handler( address );
       Counts & its = counts[ { feature, fap, core, address } ];
       if( feature == FlexCounters::MaxQueueSize_ )
          its.packets = std::max( its.packets, packets );
@@ -46,6 +48,7 @@ struct Recorder : FlexCounterControlSm {
 
    std::map<Counted, Counts> counts;
    U32 calls = 0;
+   std::function<void( U32 address )> handler; // runs in each call
 };
 
 struct EngineTest : testing::Test {

@@ -1,0 +1,90 @@
+#include "engine/FlexCounterAgentSm.h"
+#include "engine/FlexCounterControlSm.h"
+
+#include <gtest/gtest.h>
+
+using namespace FlexCounters;
+using namespace Hardware::Kora;
+
+namespace KoraCounters {
+namespace {
+
+struct Machine : FlexCounterControlSm {
+   Machine( Vek::Ptr<CounterEngineStatus const> const & status, std::initializer_list<FeatureId> features )
+      : FlexCounterControlSm( status, Vek::make<FlexCounterCommonSmInfo>() ) {
+      for( FeatureId const feature : features )
+         allowedFeatures()->featureIdIs( feature );
+      handleInitialized();
+   }
+
+   void updateCounters( FeatureId, FapId, LocalCoreId, U32, U64, U64 ) override {}
+
+   void setupCounterMemory() override { memory += '+'; }
+
+   void cleanupCounterMemory() override { memory += '-'; }
+
+   using FlexCounterControlSm::anySubIntfL3CounterFeatureEnabled;
+
+   Vek::String memory;
+};
+
+struct FeatureMachines : testing::Test {
+   // A source for each feature, under its number.
+   void allocate( FeatureId feature ) {
+      auto const its = Vek::make<CrpsSourceAllocationInfo>( keyOf( feature ) );
+      its->featureIdIs( feature );
+      status->sourceAllocationInfoIs( its );
+   }
+
+   void release( FeatureId feature ) { status->sourceAllocationInfoDel( keyOf( feature ) ); }
+
+   static SourceAndFapType keyOf( FeatureId feature ) {
+      return { { Counters::ingressFlex_, static_cast<U16>( feature ) }, fapTypeJericho2_ };
+   }
+
+   Vek::Ptr<CounterEngineStatus> const status = Vek::make<CounterEngineStatus>();
+};
+
+TEST_F( FeatureMachines, counterMemoryIsThereWhileAnyFeatureCounts ) {
+   allocate( SviIngress_ );
+   auto const machine = Vek::make<Machine>( status, std::initializer_list<FeatureId>{ SviIngress_, SviEgress_ } );
+   EXPECT_EQ( machine->memory, "+" ) << "counted already";
+   allocate( SviEgress_ );
+   allocate( VlanIngress_ ); // another machine's
+   release( SviIngress_ );
+   EXPECT_EQ( machine->memory, "+" );
+   release( SviEgress_ );
+   EXPECT_EQ( machine->memory, "+-" );
+   allocate( SviEgress_ );
+   EXPECT_EQ( machine->memory, "+-+" );
+}
+
+TEST_F( FeatureMachines, whatCountsL3SubInterfaces ) {
+   auto const machine = Vek::make<Machine>( status, std::initializer_list<FeatureId>{} );
+   allocate( VlanIngress_ );
+   allocate( IpIngress_ );
+   EXPECT_FALSE( machine->anySubIntfL3CounterFeatureEnabled() );
+   for( FeatureId const feature : { SubIntfL3Ingress_, SubIntfL3Egress_, IpVsiIngress_, IpEgress_ } ) {
+      allocate( feature );
+      EXPECT_TRUE( machine->anySubIntfL3CounterFeatureEnabled() ) << feature;
+      release( feature );
+   }
+}
+
+TEST_F( FeatureMachines, theFlexCounterAgentStartsWhenItIsMade ) {
+   auto const config = Vek::make<Vek::Dir const>();
+   auto const agentStatus = Vek::make<Uxo::FlexCounterAgent::StatusDir>();
+   auto const faps = Vek::make<Uxo::Counters::FapInfoDir const>();
+   auto const tables = Vek::make<Uxo::FlexCounter::CounterTableDir>();
+   auto const entities = Vek::make<Keldo::EntityManager>( "state" );
+   auto const sm = Vek::make<FlexCounterAgentSm>( config, agentStatus, faps, tables, entities );
+   EXPECT_TRUE( sm->initialized() );
+   EXPECT_EQ( sm->agentConfigDir(), config );
+   EXPECT_EQ( sm->agentStatusDir(), agentStatus );
+   EXPECT_EQ( sm->copInfoDir(), faps );
+   EXPECT_EQ( sm->counterTableDir(), tables );
+   EXPECT_EQ( sm->entityManager(), entities );
+}
+
+} // namespace
+} // namespace KoraCounters
