@@ -23,31 +23,31 @@ constexpr Field counterStatus[] = {
 };
 
 constexpr Reg crps[] = {
-   { "CRPS_PIPE_COUNTERS[0-17]", { { J | JP, 0x233 } }, 32, count,
+   { { { J | JP, 0x233 } }, 32, count, "CRPS_PIPE_COUNTERS[0-17]",
       { .display = "Crps Pipe Counters[#]", .fields = pipeCounters } },
-   { "CRPS_PIPE_COUNTERS[0-16]", { { QAX, 0x234 } }, 32, count,
+   { { { QAX, 0x234 } }, 32, count, "CRPS_PIPE_COUNTERS[0-16]",
       { .display = "Crps Pipe Counters[#]", .fields = pipeCounters } },
-   { "CRPS_PIPE_COUNTERS_2[0-9]", "CrpsPipeCounters2_#", { { J | JP | QAX, 0x245 } }, 32, count,
+   { { { J | JP | QAX, 0x245 } }, 32, count, "CRPS_PIPE_COUNTERS_2[0-9]", "CrpsPipeCounters2_#",
       { .display = "Crps Pipe Counters2[#]", .fields = pipeCounters2 } },
-   { "CRPS_PIPE_COUNTERS_2[10]", "CrpsPipeCounters2_#", { { J | JP | QAX, 0x24f } }, 32, count,
+   { { { J | JP | QAX, 0x24f } }, 32, count, "CRPS_PIPE_COUNTERS_2[10]", "CrpsPipeCounters2_#",
       { .display = "Crps Pipe Counters2[#]", .fields = pipeCounters2Of10, .elements = "10" } },
-   { "CRPS_PIPE_COUNTERS_2[11-16]", "CrpsPipeCounters2_#", { { J | JP | QAX, 0x250 } }, 32, count,
+   { { { J | JP | QAX, 0x250 } }, 32, count, "CRPS_PIPE_COUNTERS_2[11-16]", "CrpsPipeCounters2_#",
       { .display = "Crps Pipe Counters2[#]", .fields = pipeCounters2 } },
-   { "CRPS_PIPE_COUNTERS_2[17]", "CrpsPipeCounters2_#", { { J | JP, 0x256 } }, 32, count,
+   { { { J | JP, 0x256 } }, 32, count, "CRPS_PIPE_COUNTERS_2[17]", "CrpsPipeCounters2_#",
       { .display = "Crps Pipe Counters2[#]", .fields = pipeCounters2, .elements = "17" } },
-   { "CRPS_COUNTER_STS_1[0-17]", "CrpsCounterSts1_#", { { J | JP, 0x257 } }, 32, level,
+   { { { J | JP, 0x257 } }, 32, level, "CRPS_COUNTER_STS_1[0-17]", "CrpsCounterSts1_#",
       { .display = "Crps Counter Sts1[#]", .fields = counterStatus } },
-   { "CRPS_COUNTER_STS_1[0-16]", "CrpsCounterSts1_#", { { QAX, 0x256 } }, 32, level,
+   { { { QAX, 0x256 } }, 32, level, "CRPS_COUNTER_STS_1[0-16]", "CrpsCounterSts1_#",
       { .display = "Crps Counter Sts1[#]", .fields = counterStatus } },
-   { "CRPS_0_TO_3_PRE_RD_FIFO_STS_1", "Crps0To3PreRdFifoSts1", { { J | JP, 0x269 }, { QAX, 0x267 } }, 32, level,
+   { { { J | JP, 0x269 }, { QAX, 0x267 } }, 32, level, "CRPS_0_TO_3_PRE_RD_FIFO_STS_1",
       { .display = "Crps0to3 Pre Rd Fifo Sts1", .mask = 0x7f } },
-   { "CRPS_4_TO_7_PRE_RD_FIFO_STS_1", "Crps4To7PreRdFifoSts1", { { J | JP, 0x26a }, { QAX, 0x268 } }, 32, level,
+   { { { J | JP, 0x26a }, { QAX, 0x268 } }, 32, level, "CRPS_4_TO_7_PRE_RD_FIFO_STS_1",
       { .display = "Crps4to7 Pre Rd Fifo Sts1", .mask = 0x7f } },
-   { "CRPS_8_TO_11_PRE_RD_FIFO_STS_1", "Crps8To11PreRdFifoSts1", { { J | JP, 0x26b }, { QAX, 0x269 } }, 32, level,
+   { { { J | JP, 0x26b }, { QAX, 0x269 } }, 32, level, "CRPS_8_TO_11_PRE_RD_FIFO_STS_1",
       { .display = "Crps8to11 Pre Rd Fifo Sts1", .mask = 0x7f } },
-   { "CRPS_12_TO_16_PRE_RD_FIFO_STS_1", "Crps12To16PreRdFifoSts1", { { QAX, 0x26a } }, 32, level,
+   { { { QAX, 0x26a } }, 32, level, "CRPS_12_TO_16_PRE_RD_FIFO_STS_1",
       { .display = "Crps12to16 Pre Rd Fifo Sts1", .mask = 0x7f } },
-   { "CRPS_12_TO_17_PRE_RD_FIFO_STS_1", "Crps12To17PreRdFifoSts1", { { J | JP, 0x26c } }, 32, level,
+   { { { J | JP, 0x26c } }, 32, level, "CRPS_12_TO_17_PRE_RD_FIFO_STS_1",
       { .display = "Crps12to17 Pre Rd Fifo Sts1", .mask = 0x7f } },
 };
 
@@ -113,38 +113,37 @@ constexpr Field mlmPackets[] = {
 };
 
 constexpr Reg ddp[] = {
-   { "BUFF_CRC_ERR_CNT", { { QAX, 0x10d } }, 32, count },
-   { "CRC_ERR_DEL_BUFF_CNT", { { QAX, 0x10e } }, 32, count },
-   { "CPU_DEL_BUFF_CNT", { { QAX, 0x10f } }, 32, count },
-   { "CPU_REL_BUFF_CNT", { { QAX, 0x110 } }, 32, count },
-   { "CRC_ERR_BUFF_FIFO_FULL_CNT", { { QAX, 0x111 } }, 32, count },
-   { "NOT_OUT_READY_COUNTERS", { { QAX, 0x147 } }, 256, count, { .fields = notOutReady } },
-   { "TXI_NOT_READY_COUNTERS", { { QAX, 0x148 } }, 384, count, { .fields = txiNotReady } },
-   { "PACKET_ERROR_COUNTERS", { { QAX, 0x149 } }, 352, count, { .fields = packetErrors } },
-   { "BUNDLE_COUNTERS", { { QAX, 0x14b } }, 160, count, { .fields = bundles } },
-   { "MLM_COUNTERS", "DdpMlmCounters", { { QAX, 0x14c } }, 32, count,
+   { { { QAX, 0x10d } }, 32, count, "BUFF_CRC_ERR_CNT" },
+   { { { QAX, 0x10e } }, 32, count, "CRC_ERR_DEL_BUFF_CNT" },
+   { { { QAX, 0x10f } }, 32, count, "CPU_DEL_BUFF_CNT" },
+   { { { QAX, 0x110 } }, 32, count, "CPU_REL_BUFF_CNT" },
+   { { { QAX, 0x111 } }, 32, count, "CRC_ERR_BUFF_FIFO_FULL_CNT" },
+   { { { QAX, 0x147 } }, 256, count, "NOT_OUT_READY_COUNTERS", { .fields = notOutReady } },
+   { { { QAX, 0x148 } }, 384, count, "TXI_NOT_READY_COUNTERS", { .fields = txiNotReady } },
+   { { { QAX, 0x149 } }, 352, count, "PACKET_ERROR_COUNTERS", { .fields = packetErrors } },
+   { { { QAX, 0x14b } }, 160, count, "BUNDLE_COUNTERS", { .fields = bundles } },
+   { { { QAX, 0x14c } }, 32, count, "MLM_COUNTERS", "DdpMlmCounters",
       { .display = "MLM/CNI Debug Counters", .fields = mlmPackets } },
 };
 constexpr Reg ddpMmu[] = {
-   { "MMU_COUNTERS", "MmuCounters", { { QAX, 0x14a } }, 256, count,
-      { .display = "Packet Debug Counters", .fields = mmuRequests } },
+   { { { QAX, 0x14a } }, 256, count, "MMU_COUNTERS", { .display = "Packet Debug Counters", .fields = mmuRequests } },
 };
 
 constexpr Reg dqm[] = {
-   { "BUNDLE_ENQ_CTR", { { QAX, 0x103 } }, 32, count },
-   { "BUNDLE_DEQ_CTR", { { QAX, 0x104 } }, 32, count },
-   { "ENQ_RPRT_CTR", { { QAX, 0x105 } }, 32, count },
-   { "DEQ_RPRT_CTR", { { QAX, 0x106 } }, 32, count },
-   { "FREE_BDBLL_SIZE", { { QAX, 0x107 } }, 20, level },
-   { "FREE_BDBLL_MIN_SIZE", { { QAX, 0x108 } }, 20, low },
+   { { { QAX, 0x103 } }, 32, count, "BUNDLE_ENQ_CTR" },
+   { { { QAX, 0x104 } }, 32, count, "BUNDLE_DEQ_CTR" },
+   { { { QAX, 0x105 } }, 32, count, "ENQ_RPRT_CTR" },
+   { { { QAX, 0x106 } }, 32, count, "DEQ_RPRT_CTR" },
+   { { { QAX, 0x107 } }, 20, level, "FREE_BDBLL_SIZE" },
+   { { { QAX, 0x108 } }, 20, low, "FREE_BDBLL_MIN_SIZE" },
 };
 
 constexpr auto dramChannel( char const * letter ) {
    return std::to_array<Reg>( {
-      { "RXI_WATERMARK", "DramRxiWatermarkChannel#", { { J | JP | QAX, 0x231 } }, 6, peak, { .elements = letter } },
-      { "WR_CRC_WATERMARK", "DramWriteCrcWatermarkChannel#", { { J | JP | QAX, 0x232 } }, 5, peak,
+      { { { J | JP | QAX, 0x231 } }, 6, peak, "RXI_WATERMARK", "DramRxiWatermarkChannel#", { .elements = letter } },
+      { { { J | JP | QAX, 0x232 } }, 5, peak, "WR_CRC_WATERMARK", "DramWriteCrcWatermarkChannel#",
          { .elements = letter } },
-      { "DWF_WATERMARK", "DramDataWriteFifoWatermarkChannel#", { { J | JP | QAX, 0x233 } }, 6, peak,
+      { { { J | JP | QAX, 0x233 } }, 6, peak, "DWF_WATERMARK", "DramDataWriteFifoWatermarkChannel#",
          { .elements = letter } },
    } );
 }

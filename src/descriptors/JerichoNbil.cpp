@@ -11,15 +11,15 @@ constexpr auto interlaken4And5 = interlakenFifos( "4-5", 0x366 );
 
 constexpr auto elk( char const * ports, char const * qumranAxBursts ) {
    return std::to_array<Reg>( {
-      { "RX_ELK_BURSTS_CNT[0-1]", "ElkRxBurstCntP#", { { J | JP, 0x800 } }, 32, count, { .elements = ports } },
-      { "RX_ELK_BURSTS_CNT", qumranAxBursts, { { QAX, 0x800 } }, 32, count },
-      { "RX_ELK_ERR_BURSTS_CNT[0-1]", "ElkRxBurstErrCntP#", { { J | JP, 0x802 } }, 32, drop, { .elements = ports } },
-      { "RX_ELK_OCTETS_CNT", "ElkRxByteCntP#", { { J | JP, 0x804 } }, 64, count, { .elements = ports, .step = 2 } },
-      { "RX_ELK_BURST_DROP_CNT[0-1]", "ElkRxBurstDropCntP#", { { J | JP, 0x808 } }, 17, drop, { .elements = ports } },
-      { "TX_ELK_BURSTS_CNT[0-1]", "ElkTxBurstCntP#", { { J | JP, 0x80a } }, 32, count, { .elements = ports } },
-      { "TX_ELK_OCTETS_CNT", "ElkTxByteCntP#", { { J | JP, 0x80c } }, 64, count, { .elements = ports, .step = 2 } },
-      { "STATS_BURSTS_CNT_PORT[0-1]", "StatBurstCntP#", { { J | JP, 0x812 } }, 32, count, { .elements = ports } },
-      { "STATS_OCTETS_CNT_PORT", "StatByteCntP#", { { J | JP, 0x814 } }, 64, count,
+      { { { J | JP, 0x800 } }, 32, count, "RX_ELK_BURSTS_CNT[0-1]", "ElkRxBurstCntP#", { .elements = ports } },
+      { { { QAX, 0x800 } }, 32, count, "RX_ELK_BURSTS_CNT", qumranAxBursts },
+      { { { J | JP, 0x802 } }, 32, drop, "RX_ELK_ERR_BURSTS_CNT[0-1]", "ElkRxBurstErrCntP#", { .elements = ports } },
+      { { { J | JP, 0x804 } }, 64, count, "RX_ELK_OCTETS_CNT", "ElkRxByteCntP#", { .elements = ports, .step = 2 } },
+      { { { J | JP, 0x808 } }, 17, drop, "RX_ELK_BURST_DROP_CNT[0-1]", "ElkRxBurstDropCntP#", { .elements = ports } },
+      { { { J | JP, 0x80a } }, 32, count, "TX_ELK_BURSTS_CNT[0-1]", "ElkTxBurstCntP#", { .elements = ports } },
+      { { { J | JP, 0x80c } }, 64, count, "TX_ELK_OCTETS_CNT", "ElkTxByteCntP#", { .elements = ports, .step = 2 } },
+      { { { J | JP, 0x812 } }, 32, count, "STATS_BURSTS_CNT_PORT[0-1]", "StatBurstCntP#", { .elements = ports } },
+      { { { J | JP, 0x814 } }, 64, count, "STATS_OCTETS_CNT_PORT", "StatByteCntP#",
          { .elements = ports, .step = 2 } },
    } );
 }
@@ -28,43 +28,43 @@ constexpr auto elk2And3 = elk( "2-3", "ElkRxBurstCntP2" );
 constexpr auto elk4And5 = elk( "4-5", "ElkRxBurstCntP4" );
 
 constexpr auto fcErrors( char const * ports ) {
-   return std::to_array<Reg>( { { "RX_PKT_FC_ERR_COUNTER[0-59]", "FcRxErrorPort#",
-      { { J, 0x8ef }, { JP, 0x92c, 64 } }, 32, count, { .elements = ports } } } );
+   return std::to_array<Reg>( { { { { J, 0x8ef }, { JP, 0x92c, 64 } }, 32, count, "RX_PKT_FC_ERR_COUNTER[0-59]",
+      "FcRxErrorPort#", { .elements = ports } } } );
 }
 
 constexpr auto fcErrors24To83 = fcErrors( "24-83" );
 constexpr auto fcErrors84To143 = fcErrors( "84-143" );
 
 constexpr Reg nbil[] = {
-   { "PRD_ERR_PKT_DROP_CNT_PORT[0-15]", { { QAX, 0x16b } }, 23, count },
-   { "PRD_PKT_DROP_CNT_HRF_0", { { QAX, 0x17b } }, 32, count },
-   { "PRD_ERR_PKT_DROP_CNT_HRF_0", { { QAX, 0x17c } }, 32, count },
-   { "RX_MLF_MAX_OCCUPANCY[0-3]", { { QAX, 0x22a } }, 48, peak,
+   { { { QAX, 0x16b } }, 23, count, "PRD_ERR_PKT_DROP_CNT_PORT[0-15]" },
+   { { { QAX, 0x17b } }, 32, count, "PRD_PKT_DROP_CNT_HRF_0" },
+   { { { QAX, 0x17c } }, 32, count, "PRD_ERR_PKT_DROP_CNT_HRF_0" },
+   { { { QAX, 0x22a } }, 48, peak, "RX_MLF_MAX_OCCUPANCY[0-3]",
       { .display = "Rx Mlf Max Occupancy[#]", .fields = rxMlfOccupancy, .step = 2 } },
-   { "TX_MLF_MAX_OCCUPANCY[0-3]", { { QAX, 0x429 } }, 10, peak, { .display = "Tx Mlf Max Occupancy[#]", .step = 2 } },
-   { "HRF_RX_CONTROLLER_LEVEL[0-1]", { { QAX, 0x50a } }, 15, level,
+   { { { QAX, 0x429 } }, 10, peak, "TX_MLF_MAX_OCCUPANCY[0-3]", { .display = "Tx Mlf Max Occupancy[#]", .step = 2 } },
+   { { { QAX, 0x50a } }, 15, level, "HRF_RX_CONTROLLER_LEVEL[0-1]",
       { .display = "Hrf Rx Controller Level[#]", .mask = 0x1fff } },
-   { "HRF_RX_CONTROLLER_MAX_OCCUPANCY[0-1]", "InterlakenRxFifoMaxOccupancyP#NonTdm", { { QAX, 0x50c } }, 14, peak,
+   { { { QAX, 0x50c } }, 14, peak, "HRF_RX_CONTROLLER_MAX_OCCUPANCY[0-1]", "InterlakenRxFifoMaxOccupancyP#NonTdm",
       { .mask = 0x1fff, .elements = "2-3" } },
-   { "HRF_TX_CONTROLLER_LEVEL", { { QAX, 0x50e } }, 12, level, { .mask = 0x7ff } },
-   { "HRF_TX_CONTROLLER_MAX_OCCUPANCY", "InterlakenTxFifoMaxOccupancyP2", { { QAX, 0x50f } }, 11, peak },
-   { "PKT_DROP_COUNTER_RX_HRF[0-1]", "InterlakenRxFifoP#NonTdmDrop", { { QAX, 0x510 } }, 32, drop,
+   { { { QAX, 0x50e } }, 12, level, "HRF_TX_CONTROLLER_LEVEL", { .mask = 0x7ff } },
+   { { { QAX, 0x50f } }, 11, peak, "HRF_TX_CONTROLLER_MAX_OCCUPANCY", "InterlakenTxFifoMaxOccupancyP2" },
+   { { { QAX, 0x510 } }, 32, drop, "PKT_DROP_COUNTER_RX_HRF[0-1]", "InterlakenRxFifoP#NonTdmDrop",
       { .elements = "2-3" } },
-   { "NUM_DROPPED_BURSTS_COUNTER_RX_HRF[0-1]", "InterlakenRxFifoP#DroppedBurstNonTdm", { { QAX, 0x512 } }, 32, drop,
+   { { { QAX, 0x512 } }, 32, drop, "NUM_DROPPED_BURSTS_COUNTER_RX_HRF[0-1]", "InterlakenRxFifoP#DroppedBurstNonTdm",
       { .elements = "2-3" } },
-   { "TX_RECEIVED_RETRANS_REQ_CNT_HRF", "InterlakenTxRetransReqP2", { { QAX, 0x514 } }, 32, count },
-   { "TX_IGNORED_RETRANS_REQ_CNT_HRF", "InterlakenTxRetransIgnoredReqP2", { { QAX, 0x515 } }, 32, count },
-   { "TX_ERROR_FROM_MEM_DIDNT_PROPAGATE_HRF", "InterlakenTxErrorFromMemP2", { { QAX, 0x517 } }, 1, drop },
-   { "RX_ELK_ERR_BURSTS_CNT", "ElkRxBurstErrCntP2", { { QAX, 0x801 } }, 32, drop },
-   { "RX_ELK_OCTETS_CNT", "ElkRxByteCntP2", { { QAX, 0x802 } }, 64, count },
-   { "RX_ELK_BURST_DROP_CNT", "ElkRxBurstDropCntP2", { { QAX, 0x804 } }, 17, drop },
-   { "TX_ELK_BURSTS_CNT", "ElkTxBurstCntP2", { { QAX, 0x805 } }, 32, count },
-   { "TX_ELK_OCTETS_CNT", "ElkTxByteCntP2", { { QAX, 0x806 } }, 64, count },
-   { "STATS_BURSTS_CNT_PORT", "StatBurstCntP2", { { QAX, 0x809 } }, 32, count },
-   { "STATS_OCTETS_CNT_PORT", "StatByteCntP2", { { QAX, 0x80a } }, 64, count },
-   { "RX_NUM_TOTAL_DROPPED_EOPS", "RxDroppedEops", { { J | JP, 0x8b2 }, { QAX, 0x88d } }, 32, drop,
+   { { { QAX, 0x514 } }, 32, count, "TX_RECEIVED_RETRANS_REQ_CNT_HRF", "InterlakenTxRetransReqP2" },
+   { { { QAX, 0x515 } }, 32, count, "TX_IGNORED_RETRANS_REQ_CNT_HRF", "InterlakenTxRetransIgnoredReqP2" },
+   { { { QAX, 0x517 } }, 1, drop, "TX_ERROR_FROM_MEM_DIDNT_PROPAGATE_HRF", "InterlakenTxErrorFromMemP2" },
+   { { { QAX, 0x801 } }, 32, drop, "RX_ELK_ERR_BURSTS_CNT", "ElkRxBurstErrCntP2" },
+   { { { QAX, 0x802 } }, 64, count, "RX_ELK_OCTETS_CNT", "ElkRxByteCntP2" },
+   { { { QAX, 0x804 } }, 17, drop, "RX_ELK_BURST_DROP_CNT", "ElkRxBurstDropCntP2" },
+   { { { QAX, 0x805 } }, 32, count, "TX_ELK_BURSTS_CNT", "ElkTxBurstCntP2" },
+   { { { QAX, 0x806 } }, 64, count, "TX_ELK_OCTETS_CNT", "ElkTxByteCntP2" },
+   { { { QAX, 0x809 } }, 32, count, "STATS_BURSTS_CNT_PORT", "StatBurstCntP2" },
+   { { { QAX, 0x80a } }, 64, count, "STATS_OCTETS_CNT_PORT", "StatByteCntP2" },
+   { { { J | JP, 0x8b2 }, { QAX, 0x88d } }, 32, drop, "RX_NUM_TOTAL_DROPPED_EOPS", "RxDroppedEops",
       { .display = "@$ Rx Dropped Eops" } },
-   { "RX_PKT_FC_ERR_COUNTER[0-51]", "FcRxErrorPort#", { { QAX, 0x8c2 } }, 32, count, { .elements = "24-75" } },
+   { { { QAX, 0x8c2 } }, 32, count, "RX_PKT_FC_ERR_COUNTER[0-51]", "FcRxErrorPort#", { .elements = "24-75" } },
 };
 
 constexpr Block blocks[] = {

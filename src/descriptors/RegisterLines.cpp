@@ -1,9 +1,8 @@
 #include "descriptors/RegisterLines.h"
 
 #include <algorithm>
-#include <cctype>
 #include <charconv>
-#include <set>
+#include <map>
 #include <string_view>
 #include <tuple>
 
@@ -13,12 +12,10 @@ namespace {
 
 using Hardware::Kora::FapRevision;
 
-struct Tag {
+constexpr struct {
    U16 bit;
    FapRevision revision;
-};
-
-constexpr Tag tags[] = {
+} tags[] = {
    // in the order in which a row lists them
    { A, FapRevision::fapRevArad() },
    { AP, FapRevision::fapRevAradPlus() },
@@ -35,138 +32,102 @@ constexpr Tag tags[] = {
    { J2CP, FapRevision::fapRevJericho2cPlus() },
 };
 
+constexpr std::string_view digits = "0123456789";
+
 bool isDigit( char c ) { return c >= '0' && c <= '9'; }
 
 bool isUpper( char c ) { return c >= 'A' && c <= 'Z'; }
 
 bool isLower( char c ) { return c >= 'a' && c <= 'z'; }
 
-// A text with a range of numbers in it, "PORT[0-15]", or without one.
-struct Ranged {
-   explicit Ranged( std::string_view text ) : before( text ) {
-      size_t const dash = text.find( '-' );
-      if( dash == text.npos || dash == 0 || !isDigit( text[dash - 1] ) )
-         return;
-      size_t begin = dash;
-      while( begin > 0 && isDigit( text[begin - 1] ) )
-         --begin;
-      U32 last = 0;
-      std::from_chars( text.data() + begin, text.data() + dash, first );
-      size_t const end = std::from_chars( text.data() + dash + 1, text.data() + text.size(), last ).ptr - text.data();
-      count = last - first + 1;
-      before = text.substr( 0, begin );
-      after = text.substr( end );
-   }
+char upper( char c ) { return isLower( c ) ? c - 'a' + 'A' : c; }
 
-   bool isRange() const { return count > 0; }
+char lower( char c ) { return isUpper( c ) ? c - 'A' + 'a' : c; }
 
-   Vek::String operator[]( U32 element ) const {
-      Vek::String text( before );
-      if( isRange() )
-         text.append( std::to_string( first + element ) ).append( after );
-      return text;
-   }
-
-   std::string_view before;
-   std::string_view after;
-   U32 first = 0;
-   U32 count = 0;
-};
-
-// What # stands for in a register's texts.
-struct Elements {
-   explicit Elements( Reg const & reg )
-      : chip( reg.chip.text ),
-        labels( reg.more.elements ? reg.more.elements : "" ),
-        words( reg.more.elements && !labels.isRange() ? reg.more.elements : "" ) {}
-
-   U32 count() const {
-      if( chip.isRange() )
-         return chip.count;
-      return labels.isRange() ? labels.count : 1 + std::count( words.begin(), words.end(), ' ' );
-   }
-
-   Vek::String label( U32 element ) const {
-      if( words.empty() )
-         return labels.isRange() ? labels[element] : std::to_string( chip.first + element );
-      size_t begin = 0;
-      for( ; element > 0 && begin < words.size(); --element )
-         begin = std::min( words.find( ' ', begin ), words.size() - 1 ) + 1;
-      return Vek::String( words.substr( begin, words.find( ' ', begin ) - begin ) );
-   }
-
-   Ranged chip;
-   Ranged labels;
-   std::string_view words;
-};
-
-struct Instance {
-   explicit Instance( Vek::String const & instance )
-      : name( instance ),
-        type( name.substr( 0, name.find_last_not_of( "0123456789" ) + 1 ) ),
-        number( name.substr( type.size() ) ) {}
-
-   Vek::String name;   // "cdu0"
-   Vek::String type;   // "cdu"
-   Vek::String number; // "0"
-};
-
-Vek::String capitalised( Vek::String text ) {
-   text[0] = std::toupper( text[0] );
-   return text;
+// "4-7" of "MLF[4-7]", nothing of "MLF".
+std::string_view rangeIn( std::string_view text ) {
+   size_t const dash = text.find( '-' );
+   if( dash == text.npos )
+      return {};
+   size_t const begin = text.find_last_not_of( digits, dash - 1 ) + 1;
+   return text.substr( begin, text.find_first_not_of( digits, dash + 1 ) - begin );
 }
 
-Vek::String upperCase( Vek::String text ) {
-   std::transform( text.begin(), text.end(), text.begin(), []( char c ) { return std::toupper( c ); } );
-   return text;
-}
-
-Vek::String filledIn( std::string_view text, Instance const & instance, Vek::String const & element ) {
-   Vek::String result;
-   for( char c : text ) {
-      if( c == '#' )
-         result += element;
-      else if( c == '@' )
-         result += capitalised( instance.type );
-      else if( c == '$' )
-         result += instance.number;
-      else
-         result += c;
+// What a text of words stands for, each of which may hold a range: "P0 P[2-3]" gives P0, P[2] and P[3].
+std::vector<Vek::String> spelledOut( std::string_view text ) {
+   std::vector<Vek::String> result;
+   for( size_t begin = 0; begin <= text.size(); ) {
+      std::string_view const word = text.substr( begin, text.find( ' ', begin ) - begin );
+      std::string_view const range = rangeIn( word );
+      if( range.empty() ) {
+         result.emplace_back( word );
+      } else {
+         U32 first = 0;
+         U32 last = 0;
+         char const * const dash = std::from_chars( range.begin(), range.end(), first ).ptr;
+         std::from_chars( dash + 1, range.end(), last );
+         for( U32 i = first; i <= last; ++i )
+            result.emplace_back( word.begin(), range.begin() )
+               .append( std::to_string( i ) )
+               .append( range.end(), word.end() );
+      }
+      begin += word.size() + 1;
    }
    return result;
 }
 
 // RX_PLL_0_CNT[1] gives RX_PLL0_CNT[1]: numbers belong to the word before them.
-Vek::String numbersJoined( Vek::String const & chip ) {
+Vek::String numbersJoined( std::string_view chip ) {
    Vek::String result;
    for( size_t i = 0; i < chip.size(); ++i ) {
-      size_t const end = chip[i] == '_' ? chip.find_first_not_of( "0123456789", i + 1 ) : i + 1;
-      bool const isNumber =
-         end != i + 1 && ( end == chip.npos || Vek::String( "_[(" ).find( chip[end] ) != chip.npos );
-      if( !isNumber || i == 0 )
-         result += chip[i];
+      size_t const end = chip[ i ] == '_' ? std::min( chip.find_first_not_of( digits, i + 1 ), chip.size() ) : i + 1;
+      bool const isNumber = end > i + 1 && ( end == chip.size() || !isUpper( chip[ end ] ) );
+      if( !isNumber )
+         result += chip[ i ];
    }
    return result;
 }
 
-// RX_PLL0_CNT[1] gives "Rx Pll0 Cnt[1]".
-Vek::String inWords( Vek::String const & chip ) {
+// RX_PLL_0_CNT[1] gives "Rx Pll0 Cnt[1]".
+Vek::String inWords( std::string_view chip ) {
    Vek::String result = numbersJoined( chip );
-   bool starts = true;
+   char before = ' ';
    for( char & c : result ) {
-      if( !starts )
-         c = std::tolower( c );
-      starts = c == '_';
-      if( starts )
+      if( c == '_' )
          c = ' ';
+      else if( before != ' ' )
+         c = lower( c );
+      before = c;
    }
    return result;
 }
 
-Vek::String without( Vek::String text, char const * characters ) {
-   std::erase_if(
-      text, [&]( char c ) { return std::string_view( characters ).find( c ) != std::string_view::npos; } );
-   return text;
+// "Rx Pll0 Cnt[1]" gives RxPll0Cnt1.
+Vek::String inOneWord( Vek::String words ) {
+   std::erase_if( words, []( char c ) { return c == ' ' || c == '[' || c == ']'; } );
+   return words;
+}
+
+// "RxFifoP0NonTdmDrop" gives "Rx Fifo P0 Non-Tdm Drop".
+Vek::String nameInWords( std::string_view name ) {
+   Vek::String result;
+   for( size_t i = 0; i < name.size(); ++i ) {
+      char const before = i > 0 ? name[ i - 1 ] : 0;
+      bool const endsRun = isUpper( before ) && i + 1 < name.size() && isLower( name[ i + 1 ] );
+      if( isUpper( name[ i ] ) && ( isLower( before ) || isDigit( before ) || before == ']' || endsRun ) )
+         result += ' ';
+      result += name[ i ];
+   }
+   if( size_t const non = result.find( "Non Tdm" ); non != result.npos )
+      result[ non + 3 ] = '-';
+   return result;
+}
+
+Vek::String withoutCounter( Vek::String const & words ) {
+   for( std::string_view const word : { " Counter", " Cnt", " Ctr" } )
+      if( words.ends_with( word ) )
+         return words.substr( 0, words.size() - word.size() );
+   return words;
 }
 
 // RX_S2D_CNT gives RxS2DCnt. A name that is one word already stays.
@@ -177,159 +138,112 @@ Vek::String fieldNameOf( Vek::String const & chip ) {
    char before = '_';
    for( char c : chip ) {
       if( c != '_' )
-         result += before == '_' || isDigit( before ) ? c : std::tolower( c );
+         result += before == '_' || isDigit( before ) ? c : lower( c );
       before = c;
    }
    return result;
 }
 
-// "RxFifoP0NonTdmDrop" gives "Rx Fifo P0 Non-Tdm Drop".
-Vek::String nameInWords( Vek::String const & name ) {
-   Vek::String result;
-   for( size_t i = 0; i < name.size(); ++i ) {
-      char const before = i > 0 ? name[i - 1] : 0;
-      bool const endsRun = isUpper( before ) && i + 1 < name.size() && isLower( name[i + 1] );
-      if( isUpper( name[i] ) && ( isLower( before ) || isDigit( before ) || before == ']' || endsRun ) )
-         result += ' ';
-      result += name[i];
-   }
-   if( size_t const non = result.find( "Non Tdm" ); non != result.npos )
-      result[non + 3] = '-';
-   return result;
-}
-
-Vek::String displayOf( Style style, Vek::String const & name, Vek::String const & chip ) {
-   if( style == Style::jericho )
-      return nameInWords( name );
-   Vek::String result = inWords( chip );
-   if( style == Style::arad ) {
-      for( char const * word : { " Counter", " Cnt", " Ctr" } ) {
-         if( result.ends_with( word ) )
-            return result.substr( 0, result.rfind( ' ' ) );
-      }
-   }
-   return result;
-}
-
 std::vector<CounterFieldDescriptorStruct> fieldsOf(
-   Reg const & reg, Instance const & instance, Vek::String const & chip, Vek::String const & element ) {
+   Reg const & reg, Vek::String const & chip, auto const & filledIn ) {
    std::vector<CounterFieldDescriptorStruct> result;
    for( Field const & field : reg.more.fields ) {
-      Ranged const names( field.chip );
-      U32 const step = field.more.step ? field.more.step : field.last - field.first + 1;
-      for( U32 i = 0; i < std::max( 1u, names.count ); ++i ) {
-         Vek::String name = names[i];
+      U32 shift = 0;
+      for( Vek::String name : spelledOut( field.chip ) ) {
          if( name.starts_with( '*' ) )
             name.replace( 0, 1, numbersJoined( chip ) );
-         result.push_back( { name, field.first + i * step, field.last + i * step,
-            field.name ? filledIn( field.name, instance, element ) : fieldNameOf( name ), field.more.fetch,
-            field.more.type } );
+         result.push_back( { name, field.first + shift, field.last + shift,
+            field.name ? filledIn( field.name ) : fieldNameOf( name ), field.more.fetch, field.more.type } );
+         shift += field.more.step ? field.more.step : field.last - field.first + 1;
       }
    }
    return result;
 }
 
-// Where a row stands, and what it is made from.
-struct Place {
-   U32 instance;
-   U32 address;
-   U16 revisions;
-   U16 element;
-   Block const * block;
-   Reg const * reg;
-   At const * at;
+std::vector<FapRevision> revisionsOf( U16 bits ) {
+   std::vector<FapRevision> result;
+   for( auto const & tag : tags )
+      if( bits & tag.bit )
+         result.push_back( tag.revision );
+   return result;
+}
 
-   auto order() const { return std::tuple( instance, address, revisions & -revisions ); }
-};
+// Rows by place of their block, address and first revision.
+using Rows = std::multimap<std::tuple<size_t, U32, U16>, DescriptorStruct>;
 
-DescriptorStruct rowOf( Style style, Instance const & instance, Place const & place ) {
-   Block const & block = *place.block;
-   Reg const & reg = *place.reg;
-   Elements const elements( reg );
-   Vek::String const element = elements.label( place.element );
-   Vek::String const chip = elements.chip[place.element];
-
+void addRows( Rows & rows, size_t place, Style style, Block const & block, Vek::String const & blockName ) {
+   Vek::String const type = blockName.substr( 0, blockName.find_last_not_of( digits ) + 1 );
+   Vek::String const number = blockName.substr( type.size() );
+   Vek::String typeCapitals = type;
+   std::transform( type.begin(), type.end(), typeCapitals.begin(), upper );
    char const * const prefix = block.prefix ? block.prefix : style == Style::arad ? "" : "@$";
-   Vek::String const name = reg.name ? filledIn( reg.name, instance, element ) : without( inWords( chip ), " []" );
+   Vek::String const chipPrefix = block.chipPrefix ? block.chipPrefix : typeCapitals + '_';
 
-   DescriptorStruct row{};
-   row.name = filledIn( prefix, instance, element ) + name;
-   row.fetchType = reg.kind & 3;
-   row.blockName = instance.name;
-   row.regAddr = place.address;
-   row.width = place.at->bits ? place.at->bits : reg.bits;
-   row.mask = place.at->mask ? place.at->mask : reg.more.mask;
-   for( Tag const & tag : tags ) {
-      if( place.revisions & tag.bit )
-         row.fapRevs.push_back( tag.revision );
+   for( Reg const & reg : block.registers ) {
+      std::vector<Vek::String> const chips = spelledOut( reg.chip.text );
+      std::vector<Vek::String> const elements =
+         spelledOut( reg.more.elements ? reg.more.elements : rangeIn( reg.chip.text ) );
+      for( At const & at : reg.at ) {
+         U16 const revisions = at.revisions & block.revisions;
+         for( size_t i = 0; revisions && i < std::max( chips.size(), elements.size() ); ++i ) {
+            Vek::String const & chip = chips[ std::min( i, chips.size() - 1 ) ];
+            Vek::String const & element = elements[ std::min( i, elements.size() - 1 ) ];
+            auto const filledIn = [ & ]( std::string_view text ) {
+               Vek::String result;
+               for( char c : text ) {
+                  if( c == '#' )
+                     result += element;
+                  else if( c == '@' )
+                     result.append( typeCapitals, 0, 1 ).append( type, 1 );
+                  else if( c == '$' )
+                     result += number;
+                  else
+                     result += c;
+               }
+               return result;
+            };
+            Vek::String const words = inWords( chip );
+            Vek::String const name = reg.name ? filledIn( reg.name ) : inOneWord( words );
+
+            DescriptorStruct row{};
+            row.name = filledIn( prefix ) + name;
+            row.fetchType = reg.kind & 3;
+            row.blockName = blockName;
+            row.regAddr = at.address.value + i * reg.more.step;
+            row.width = at.bits ? at.bits : reg.bits;
+            row.mask = at.mask ? at.mask : reg.more.mask;
+            row.fapRevs = revisionsOf( revisions );
+            row.displayName = block.displayPrefix
+               + ( reg.more.display            ? filledIn( reg.more.display )
+                     : style == Style::arad    ? withoutCounter( words )
+                     : style == Style::jericho ? nameInWords( name )
+                                               : words );
+            row.vendorRegisterName = chip.empty() ? "" : chipPrefix + chip;
+            row.counterType = reg.kind >> 2;
+            row.fields = fieldsOf( reg, chip, filledIn );
+            row.instance = reg.more.numbered ? i : 0xFFFFFFFF;
+            row.isExternal = reg.more.external;
+            rows.emplace( std::tuple( place, row.regAddr, revisions & -revisions ), std::move( row ) );
+         }
+      }
    }
-   row.displayName =
-      reg.more.display ? filledIn( reg.more.display, instance, element ) : displayOf( style, name, chip );
-   if( !chip.empty() )
-      row.vendorRegisterName = ( block.chipPrefix ? block.chipPrefix : upperCase( instance.type ) + "_" ) + chip;
-   row.counterType = reg.kind >> 2;
-   row.fields = fieldsOf( reg, instance, chip, element );
-   row.instance = reg.more.numbered ? elements.chip.first + place.element : 0xFFFFFFFF;
-   row.isExternal = reg.more.external;
-   return row;
 }
 
 } // namespace
 
 std::vector<DescriptorStruct> expand( Style style, Blocks const & blocks ) {
-   std::vector<Instance> instances;
-   std::vector<Place> places;
-   auto const indexOf = [&]( Vek::String const & name ) -> U32 {
-      auto const found =
-         std::find_if( instances.begin(), instances.end(), [&]( Instance const & i ) { return i.name == name; } );
-      U32 const index = found - instances.begin();
-      if( found == instances.end() )
-         instances.emplace_back( name );
-      return index;
-   };
+   std::map<Vek::String, size_t> places;
+   Rows rows;
+   for( std::span<Block const> const & group : blocks )
+      for( Block const & block : group )
+         for( Vek::String const & name : spelledOut( block.instances ) )
+            addRows( rows, places.try_emplace( name, places.size() ).first->second, style, block, name );
 
-   for( std::span<Block const> const & group : blocks ) {
-      for( Block const & block : group ) {
-         Ranged const names( block.instances );
-         for( U32 n = 0; n < std::max( 1u, names.count ); ++n ) {
-            U32 const instance = indexOf( names[n] );
-            for( Reg const & reg : block.registers ) {
-               U32 const elements = Elements( reg ).count();
-               for( At const & at : reg.at ) {
-                  U16 const revisions = at.revisions & block.revisions;
-                  for( U16 i = 0; revisions && i < elements; ++i )
-                     places.push_back(
-                        { instance, at.address.value + i * reg.more.step, revisions, i, &block, &reg, &at } );
-               }
-            }
-         }
-      }
-   }
-   std::stable_sort(
-      places.begin(), places.end(), []( Place const & a, Place const & b ) { return a.order() < b.order(); } );
-
-   std::vector<DescriptorStruct> rows;
-   rows.reserve( places.size() );
-   for( Place const & place : places )
-      rows.push_back( rowOf( style, instances[place.instance], place ) );
-   return rows;
-}
-
-Unstated countUnstated( Blocks const & blocks ) {
-   Unstated result;
-   std::set<Reg const *> seen; // twin blocks share their lines
-   for( std::span<Block const> const & group : blocks ) {
-      for( Block const & block : group ) {
-         for( Reg const & reg : block.registers ) {
-            if( !seen.insert( &reg ).second )
-               continue;
-            result.chipNames += !reg.chip.known;
-            result.addresses += std::count_if(
-               std::begin( reg.at ), std::end( reg.at ), []( At const & at ) { return !at.address.known; } );
-         }
-      }
-   }
-   return result;
+   std::vector<DescriptorStruct> list;
+   list.reserve( rows.size() );
+   for( auto & [ place, row ] : rows )
+      list.push_back( std::move( row ) );
+   return list;
 }
 
 } // namespace KoraCounters::RegisterLines

@@ -1,20 +1,20 @@
 #pragma once
-// How the debug registers are written down: one line a register or register array, with its address on every
-// revision, so that a block can be held against the chip's register manual by eye. expand() makes the rows.
+// How the debug registers are written down: one line a register or register array, beginning with its address on
+// every revision, so that a block can be held against the chip's register manual by eye. expand() makes the rows.
 //
 //    constexpr Reg cdu[] = {
-//       { "RX_PKT_OVF_DROP_COUNTER[0-15]", { { J2, 0x3a8 }, { J2C, 0x3a9 } }, 64, drop },
-//       { "SCH_CNT_DEC_TH", { { J2C, 0x583 } }, 32, count, { .mask = 0x7fff } },
-//       { "HRF_RX_LEVEL[0-3]", "RxFifoLevel#", { { J, 0x519 }, { QAX, 0x517, 12, 0x7ff } }, 14, level },
+//       { { { J2, 0x3a8 }, { J2C, 0x3a9 } }, 64, drop, "RX_PKT_OVF_DROP_COUNTER[0-15]" },
+//       { { { J2C, 0x583 } }, 32, count, "SCH_CNT_DEC_TH", { .mask = 0x7fff } },
+//       { { { J, 0x519 }, { QAX, 0x517, 12, 0x7ff } }, 14, level, "HRF_RX_LEVEL[0-3]", "RxFifoLevel#" },
 //    };
 //    constexpr Block blocks[] = { { "cdu0-3", J2 | J2C, cdu }, { "cdu4-9", J2, cdu } };
 //
-// Reg { chip's name, [counter's name,] { { revisions, address, [bits, mask] }, ... }, bits, kind, [{ more }] }
-//  - The chip's name goes without the block's ("CDU_"). A range in it, "0-15", makes an array: a row an element,
-//    at rising addresses from the one given.
+// Reg { { { revisions, address, [bits, mask] }, ... }, bits, kind, chip's name, [counter's name,] [{ more }] }
 //  - Revisions joined by | share a row. Bits and mask of an address win over the register's. Whatever else
 //    differs between revisions or elements takes lines of its own.
 //  - kind: count, drop (counts errors), level (last value), peak, low, dropPeak.
+//  - The chip's name goes without the block's ("CDU_"). A range in it, "0-15", makes an array: a row an element,
+//    at rising addresses from the one given.
 //  - more, in this order:
 //       .display   where it isn't the derived one
 //       .mask      low bits that count
@@ -22,14 +22,14 @@
 //       .elements  names for the elements, "P0 P1" or "24-83", where their numbers don't do. Without a range in
 //                  the chip's name it makes an array whose rows share that name.
 //       .step      from one element's address to the next, 1
-//       .numbered  the rows carry their element's number
+//       .numbered  the rows carry their element's number, from 0
 //       .external  the value comes from the external counters
 //
 // Field { chip's name, first bit, last bit, [name,] [{ .step, .fetch, .type }] }
 //  - A range in the chip's name repeats the field every .step bits, or end to end. A leading * stands for the
 //    register's name. .fetch = low or peak, .type = 0 or 1 where they aren't the register's.
 //
-// Block { instances, revisions, registers, [names' prefix, [chip names' prefix]] }
+// Block { instances, revisions, registers, [counters' prefix, [chip names' prefix, [displays' prefix]]] }
 //  - Rows of other revisions are left out: that makes a twin with fewer registers.
 //  - An instance may take several lines, say to name one revision's rows otherwise, "Fcr" for "Fcr0"; its rows
 //    are sorted together. Instances stand in the order of their first line.
@@ -38,12 +38,11 @@
 // In names, displays and fields' names # is the element, @ the block ("Cdu"), $ its number ("0").
 // unstated( ... ) marks an address or a chip's name that is not known yet; a test counts them.
 //
-// What is derived           Arad                      Jericho                   Jericho2
-//  - counter's name         given whole               as Jericho2's             "Cdu0" + given or chip's name
-//  - display                chip's name in words,     counter's name in words   chip's name in words
-//                           no "Counter" at the end
-//  - field's name           everywhere the chip's in one word
-//  - order in a block       by address, then by the order of the revisions below
+// What is derived from RX_PLL_0_CNT[1]
+//  - counter's name     RxPll0Cnt1, after "Cdu0" except on Arad
+//  - display            "Rx Pll0 Cnt[1]"; on Arad without a last word for counter, on Jericho from the counter's name
+//  - field's name       RxPll0Cnt
+//  - order in a block   by address, then by the order of the revisions below
 
 #include "descriptors/DebugDescriptors.h"
 
@@ -132,25 +131,25 @@ struct More {
 };
 
 struct Reg {
-   constexpr Reg( ChipName chipName, std::initializer_list<At> places, U16 width, Kind how, More others = {} )
-      : Reg( chipName, nullptr, places, width, how, others ) {}
+   constexpr Reg( std::initializer_list<At> places, U16 width, Kind how, ChipName chipName, More others = {} )
+      : Reg( places, width, how, chipName, nullptr, others ) {}
 
-   constexpr Reg( ChipName chipName, char const * counterName, std::initializer_list<At> places, U16 width, Kind how,
+   constexpr Reg( std::initializer_list<At> places, U16 width, Kind how, ChipName chipName, char const * counterName,
       More others = {} )
-      : chip( chipName ),
-        name( counterName ),
-        bits( width ),
+      : bits( width ),
         kind( how ),
+        chip( chipName ),
+        name( counterName ),
         more( others ) {
       for( At * next = at; At const & place : places )
          *next++ = place;
    }
 
-   ChipName chip;
-   char const * name;
-   At at[4]; // unused ones have no revisions
+   At at[ 4 ]; // unused ones have no revisions
    U16 bits;
    Kind kind;
+   ChipName chip;
+   char const * name;
    More more;
 };
 
@@ -160,6 +159,7 @@ struct Block {
    std::span<Reg const> registers;
    char const * prefix = nullptr;
    char const * chipPrefix = nullptr;
+   char const * displayPrefix = "";
 };
 
 using Blocks = std::vector<std::span<Block const>>;
@@ -167,14 +167,6 @@ using Blocks = std::vector<std::span<Block const>>;
 enum class Style { arad, jericho, jericho2 };
 
 std::vector<DescriptorStruct> expand( Style style, Blocks const & blocks );
-
-// Lines that still hold an unstated() address or chip's name.
-struct Unstated {
-   U32 addresses = 0;
-   U32 chipNames = 0;
-};
-
-Unstated countUnstated( Blocks const & blocks );
 
 Blocks aradBlocks();
 Blocks jerichoBlocks();

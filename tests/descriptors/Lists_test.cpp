@@ -484,14 +484,25 @@ TEST( DescriptorLists, CountWhatIsNotKnownYet ) {
       U32 chipNames;
    } const lists[] = {
       { "Arad", aradBlocks(), 0, 0 },
-      { "Jericho", jerichoBlocks(), 137, 257 },
+      { "Jericho", jerichoBlocks(), 136, 234 },
       { "Jericho2", jericho2Blocks(), 241, 0 },
    };
 
    for( auto const & expected : lists ) {
-      Unstated const found = countUnstated( expected.blocks );
-      EXPECT_EQ( found.addresses, expected.addresses ) << expected.list;
-      EXPECT_EQ( found.chipNames, expected.chipNames ) << expected.list;
+      std::set<Reg const *> registers; // twin blocks share theirs
+      for( std::span<Block const> const & group : expected.blocks )
+         for( Block const & block : group )
+            for( Reg const & reg : block.registers )
+               registers.insert( &reg );
+      U32 addresses = 0;
+      U32 chipNames = 0;
+      for( Reg const * reg : registers ) {
+         addresses += std::count_if(
+            std::begin( reg->at ), std::end( reg->at ), []( At const & at ) { return !at.address.known; } );
+         chipNames += !reg->chip.known;
+      }
+      EXPECT_EQ( addresses, expected.addresses ) << expected.list;
+      EXPECT_EQ( chipNames, expected.chipNames ) << expected.list;
    }
 }
 
