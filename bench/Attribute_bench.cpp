@@ -1,4 +1,4 @@
-// What it costs to tell one watcher of a change, beside calling it directly.
+// What it costs to tell one watcher of a change, beside calling it through a pointer to its member.
 
 #include "vek/Entity.h"
 
@@ -24,10 +24,13 @@ struct Machine : Vek::Entity {
    Vek::Watch<Status> status;
 };
 
-void functionCall( benchmark::State & state ) {
+void pointerCall( benchmark::State & state ) {
    auto const machine = Vek::make<Machine>( nullptr );
-   for( auto _ : state )
-      machine->handleVersion();
+   auto handler = &Machine::handleVersion;
+   for( auto _ : state ) {
+      benchmark::DoNotOptimize( handler );
+      ( machine.get()->*handler )();
+   }
 }
 
 void unwatchedAttribute( benchmark::State & state ) {
@@ -51,7 +54,7 @@ void watchedKey( benchmark::State & state ) {
       status->countInc( 1, 1 );
 }
 
-BENCHMARK( functionCall );
+BENCHMARK( pointerCall );
 BENCHMARK( unwatchedAttribute );
 BENCHMARK( watchedAttribute );
 BENCHMARK( watchedKey );

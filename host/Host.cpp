@@ -1,16 +1,15 @@
 // Takes the agent through its life on a simulated switch, as the operating system would: loads its library, calls the
-// factory, lets it work while cards come and go. Shows what it sees, and fails when that is wrong.
+// factory, and lets it count the packets of some VLANs while cards and configuration come and go. After each event, a
+// second process reads what the agent shows. The show fails when a single packet is missing or counted twice.
 
+#include "host/Reader.h"
 #include "host/Report.h"
-#include "host/Tables.h"
-#include "koracounters/ClearCounters.h"
+#include "kora/Allocation.h"
 #include "mem/Mem.h"
-#include "sim/Switch.h"
 #include "vek/Trace.h"
 
 #include <dlfcn.h>
 #include <filesystem>
-#include <set>
 
 namespace {
 
@@ -31,98 +30,109 @@ AgentFactory loadedFactory() { // null: it can't be loaded
 
 class Show {
  public:
-   Show( AgentFactory factory, Vek::Seconds patience ) : factory_( factory ), patience_( patience ) {
-      Vek::Trace::maskIs( "KoraCounters", 1 );
-      Vek::Trace::sinkIs( [ this ]( auto const &, U32, Vek::String const & text ) { handleTrace( text ); } );
-   }
-
-   ~Show() { Vek::Trace::sinkIs( nullptr ); }
+   Show( AgentFactory factory, U32 minutes ) : factory_( factory ), minutes_( minutes ) {}
 
    bool run() {
-      report_.heading( "A switch with two cards, and the agent starts" );
-      switch_.card( 3, Sim::Jericho2B0, 2 ).ports( 16 );
-      switch_.card( 5, Sim::Jericho2cA1 ).ports( 8 );
-      start();
-      work();
-      showChips();
+      switch_.card( 1, Sim::AradB1, 2 ).ports( 16 );
+      switch_.card( 2, Sim::JerichoB0 ).ports( 16 );
+      switch_.card( 3, Sim::Jericho2B0, 2 ).ports( 32 );
+      switch_.card( 4, Sim::QumranAxB0 ).ports( 8 );
+      for( U32 const vlan : { 1, 100, 200, 4094 } )
+         vlans_.add( vlan );
+      switch_.start( factory_ );
+      switch_.run( 10 );
+      U32 const engines = enginesInUse();
 
-      report_.heading( "Somebody clears all counters" );
-      switch_.clear( "all" );
-      showClear();
+      report_.heading( Vek::format( "%-61s%17s%17s", "A switch with four cards", "packets sent", "packets read" ) );
+      countingIs( true );
+      traffic( "VLANs are counted, in and out" );
 
-      report_.heading( "Card 3 is pulled, and another one comes" );
-      switch_.pull( 3 );
-      showChips();
-      switch_.card( 3, Sim::Jericho2B0 ).ports( 8 );
-      work();
-      showChips();
+      vlans_.clear( "100" );
+      traffic( "somebody clears VLAN 100" );
+      vlans_.clear( "all" );
+      traffic( "somebody clears all VLANs" );
+      vlans_.add( 300 );
+      traffic( "another VLAN comes" );
 
-      report_.heading( "The agent ends, counters are cleared meanwhile, and it starts again" );
-      stop();
-      switch_.clear( "all" );
-      start();
-      work();
-      showChips();
-      showClear();
+      U64 const lost = vlans_.lost().packets;
+      auto const & chip = switch_.card( 3 ).chip( 1 );
+      chip->goneIs( chip->accesses() + 9 );
+      forward( 5 );
+      vlans_.pull( 3 );
+      traffic( "card 3 is pulled in the midst of a poll" );
+      report_.line( Vek::format(
+         "   %s packets went with it that nobody had read", Report::number( vlans_.lost().packets - lost ) ) );
+      switch_.card( 3, Sim::Jericho2B0 ).ports( 16 );
+      traffic( "another one comes" );
 
-      report_.heading( "Shared tables as another process reads them" );
-      auto const tables = tablesSeenByAnotherProcess( Mem::root() );
-      for( auto const & [ path, records ] : tables )
-         report_.line( path, Vek::format( "%u records", records ) );
-      report_.compare( "any tables", true, !tables.empty() );
-      stop();
+      forward( 8 );
+      report_.check( "", switch_.kill( 7 ) );
+      forward( 5 );
+      switch_.start( factory_ );
+      traffic( "the agent is killed at a register access, and starts again" );
+      switch_.stop();
+      forward( 5 );
+      switch_.start( factory_ );
+      traffic( "the agent ends in order, and starts again" );
+
+      U32 const enginesCounting = enginesInUse();
+      countingIs( false );
+      report_.check( Vek::format( "VLANs aren't counted any more: %u of %u counter engines are free again",
+                        enginesCounting - enginesInUse(), enginesCounting ),
+         enginesInUse() == engines && enginesCounting > engines );
+      countingIs( true );
+      traffic( "VLANs are counted again" );
+
+      report_.table( vlans_.shown(), read() );
+      switch_.stop();
       return report_.right();
    }
 
  private:
-   void start() { switch_.start( factory_ ); }
-
-   void stop() {
-      switch_.stop();
-      usable_.clear();
+   void countingIs( bool wanted ) {
+      for( auto const feature : { FlexCounters::VlanIngress_, FlexCounters::VlanEgress_ } )
+         if( wanted )
+            switch_.enable( feature );
+         else
+            switch_.disable( feature );
+      switch_.run( 10 );
    }
 
-   void work() {
-      switch_.run( patience_ );
-      report_.line( "the agent works", Vek::format( "for %.0f s of the switch's clock", patience_ ) );
-   }
-
-   // The agent keeps the list of usable chips to itself, but tells of each change.
-   void handleTrace( Vek::String const & text ) {
-      U32 fap = 0;
-      char answer = 0;
-      if( std::sscanf( text.c_str(), "ValidFapSm::doSetValidFap( %u ) - %c", &fap, &answer ) != 2 )
-         return;
-      if( answer == 't' )
-         usable_.insert( fap );
-      else
-         usable_.erase( fap );
-   }
-
-   void showChips() {
-      Vek::String present;
-      Vek::String usable;
-      for( auto const & [ fap, name ] : switch_.status()->fapName() ) {
-         present += name + " ";
-         if( usable_.contains( fap ) )
-            usable += name + " ";
+   void forward( Vek::Seconds duration ) {
+      for( ; duration > 0; duration -= 0.25 ) {
+         vlans_.send( 20 );
+         switch_.run( 0.25 );
       }
-      report_.compare( "usable chips", present, usable );
    }
 
-   void showClear() {
-      auto const at = []( Vek::Seconds time ) { return Vek::format( "at %.3f s", time ); };
-      report_.compare( "cleared",
-         at( switch_.entity<Hardware::Kora::CliReqConfig>( "hardware/kora/system/config/clireq" )
-                ->clearCountersRequest( "all" ) ),
-         at( switch_.entity<KoraCounters::ClearCountersStatus>( "hardware/kora/counter/clear/status" )
-                ->timestampLastClear( "all" ) ) );
+   void traffic( Vek::String const & event ) {
+      forward( 60 * minutes_ );
+      switch_.run( Sim::Vlans::quiet );
+      report_.check( event, vlans_.shown(), read() );
+   }
+
+   Report::Vlans read() {
+      Report::Vlans counts;
+      for( auto const & [ vlan, its ] : reader_.read() )
+         counts[ vlan ] = std::bit_cast<Sim::VlanCounts>( its );
+      return counts;
+   }
+
+   U32 enginesInUse() const {
+      U32 engines = 0;
+      auto const status =
+         switch_.entity<Hardware::Kora::CounterEngineStatus>( "hardware/kora/system/counter/status" );
+      for( auto const & [ source, allocation ] : status->sourceAllocationInfo() )
+         for( auto const & [ index, chunk ] : allocation->chunkInfo() )
+            engines += chunk->coreCrpsInfos();
+      return engines;
    }
 
    AgentFactory const factory_;
-   Vek::Seconds const patience_;
+   U32 const minutes_; // of traffic after each event
    Sim::Switch switch_;
-   std::set<U32> usable_;
+   Sim::Vlans vlans_{ switch_, 1 };
+   Reader reader_{ Mem::root() };
    Report report_;
 };
 
@@ -130,8 +140,8 @@ class Show {
 
 int main( int argc, char ** argv ) {
    Vek::String const task = argc > 1 ? argv[ 1 ] : "";
-   if( task == "--tables" && argc == 3 )
-      return showTables( argv[ 2 ] );
+   if( task == "--read" && argc == 3 )
+      return Reader::serve( argv[ 2 ] );
    if( argc > 2 || ( argc == 2 && task != "--short" ) ) {
       std::fprintf( stderr, "usage: %s [--short]\n", argv[ 0 ] );
       return 2;
@@ -139,7 +149,7 @@ int main( int argc, char ** argv ) {
    auto const factory = loadedFactory();
    if( !factory )
       return 2;
-   bool const right = Show( factory, task == "--short" ? 60 : 3600 ).run();
+   bool const right = Show( factory, task == "--short" ? 1 : 60 ).run();
    std::printf( "\n%s\n", right ? "All as it should be." : "Something is WRONG, see above." );
    return right ? 0 : 1;
 }

@@ -154,6 +154,22 @@ void Chip::flush() {
             counters_.flush( fifo, [ & ]( CounterRecord const & record ) { return channel.send( record ); } );
 }
 
+std::map<CountedAt, Counts> Chip::untaken() const {
+   std::map<CountedAt, Counts> all = counters_.pending();
+   for( U32 fifo = 0; fifo != fifos_.size(); ++fifo )
+      for( CounterFifo const & channel : fifos_ ) {
+         U32 age = 0;
+         for( auto const & [ record, counts ] : counters_.written( fifo ) ) {
+            if( !channel.holds( fifo, age++, record ) )
+               break;
+            for( auto const & [ at, its ] : counts )
+               if( its != Counts() )
+                  all[ at ] = all[ at ] + its;
+         }
+      }
+   return all;
+}
+
 // ---- S-channel ----
 
 Chip::Place Chip::place( AsicUtils::ChipAsicBase const & description, U32 instance, U32 index, U32 arrayIndex ) {

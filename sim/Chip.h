@@ -48,6 +48,11 @@ class Chip : public Fru::PciHamImpl, public SchanAccel::CopPort {
    // programmed and enabled for the feature. False: there are none.
    bool count( FlexCounters::FeatureId feature, U32 core, U32 address, U64 bytes, U64 packets );
    void flush(); // the engines' regular round: all that the rings have room for is written
+
+   // What was counted and the host hasn't taken: it would go with the card. Taken is a record that lies in the ring
+   // no longer as it was written, whether or not the chip has heard of it.
+   std::map<CountedAt, Counts> untaken() const;
+
    CounterProcessor & counters() { return counters_; }
    CounterFifo & fifo( U32 channel ) { return fifos_.at( channel ); }
 

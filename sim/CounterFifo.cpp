@@ -89,15 +89,17 @@ U32 CounterFifo::entries() const {
 
 U32 CounterFifo::recordWords() const { return image<CmicFifoRdDmaCfg>( word( Map::configOffset ) ).beatCount(); }
 
+bool CounterFifo::isFor( U32 fifo, U8 & accessType, U8 & block ) const {
+   U32 address = 0;
+   Hardware::CrpsPrefetchHead::getSchanAddress( type_, static_cast<U8>( fifo ), address, accessType, block, 0, 0, 0 );
+   return word( Map::schanAddrOffset ) == address;
+}
+
 bool CounterFifo::reads( U32 fifo ) {
    auto const config = image<CmicFifoRdDmaCfg>( word( Map::configOffset ) );
-   if( !config.enable() || config.abort() )
-      return false;
-   U32 address = 0;
    U8 accessType = 0;
    U8 block = 0;
-   Hardware::CrpsPrefetchHead::getSchanAddress( type_, static_cast<U8>( fifo ), address, accessType, block, 0, 0, 0 );
-   if( word( Map::schanAddrOffset ) != address )
+   if( !config.enable() || config.abort() || !isFor( fifo, accessType, block ) )
       return false;
    U32 const words = Hardware::CrpsPrefetchHead::width( type_, static_cast<U8>( fifo ) );
    U32 const format = Hardware::Kora::schanHeaderVersion( type_ );
@@ -125,6 +127,16 @@ bool CounterFifo::send( CounterRecord const & record ) {
    next_ = ( next_ + 1 ) % entries();
    ++valid;
    return true;
+}
+
+bool CounterFifo::holds( U32 fifo, U32 age, CounterRecord const & record ) const {
+   U8 accessType = 0;
+   U8 block = 0;
+   if( age >= word( Map::validEntriesOffset ) || !isFor( fifo, accessType, block ) )
+      return false;
+   U32 const bytes = recordWords() * sizeof( U32 );
+   U32 const place = ( next_ + entries() - 1 - age ) % entries();
+   return std::memcmp( dmamem_ptr( word( Map::startAddrLoOffset ) + place * bytes ), record.data(), bytes ) == 0;
 }
 
 } // namespace Sim

@@ -28,6 +28,9 @@ class CounterFifo {
    bool reads( U32 fifo );
    bool send( CounterRecord const & record ); // false: nothing was written, and the record waits
 
+   // Whether that record of the FIFO lies in host memory as it was written: the newest is of age 0.
+   bool holds( U32 fifo, U32 age, CounterRecord const & record ) const;
+
    // What the status shows whatever the channel does: bits that are always set, and bits that never are.
    void statusFaultIs( U32 set, U32 never ) {
       set_ = set;
@@ -41,6 +44,7 @@ class CounterFifo {
 
    U32 word( U32 offset ) const { return words_[ offset / 4 ]; }
 
+   bool isFor( U32 fifo, U8 & accessType, U8 & block ) const;
    void configIs( U32 value );
    void statusBitIs( void ( Hardware::CmicFifoRdDmaStat::*bit )( U32 ), bool value );
    U32 entries() const;

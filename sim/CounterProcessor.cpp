@@ -1,5 +1,6 @@
 #include "sim/CounterProcessor.h"
 
+#include "kora/CrpsCounters.h"
 #include "vek/Trace.h"
 
 #include <algorithm>
@@ -41,6 +42,10 @@ constexpr Layout const & layoutOf( FapRevMajor major ) {
 }
 
 constexpr U64 largest( U32 width ) { return width == 64 ? ~0ull : ( 1ull << width ) - 1; }
+
+U64 parts( U64 value, U32 width ) { // that fit
+   return value ? ( value - 1 ) / largest( width ) + 1 : 1;
+}
 
 void put( CounterRecord & record, U32 lowest, U32 width, U64 value ) {
    for( value &= largest( width ); value && width; ) {
@@ -112,14 +117,14 @@ bool CounterProcessor::sendOne( Counter & counter, std::function<bool( CounterRe
    auto const widths = layoutOf( major_ ).storage[ counter.storage ];
    Counts now = counter.pending;
    bool const runsOn = counter.at.source.sourceType == Counters::sample_;
-   if( !runsOn && ( now.packets > largest( widths.first ) || now.bytes > largest( widths.second ) ) ) {
-      // The engine would have sent a record in between: leave some packets and a byte or more for each.
-      now.packets = std::min( now.packets - 1, largest( widths.first ) );
-      now.bytes = std::min(
-         now.bytes - std::min( now.bytes, counter.pending.packets - now.packets ), largest( widths.second ) );
+   if( !runsOn ) { // the engine would have sent records in between
+      U64 const records = std::max( parts( now.packets, widths.first ), parts( now.bytes, widths.second ) );
+      now = { now.packets / records, now.bytes / records };
    }
-   if( !send( record( counter, runsOn ? counter.running + now.packets : now.packets, now.bytes ) ) )
+   CounterRecord const its = record( counter, runsOn ? counter.running + now.packets : now.packets, now.bytes );
+   if( !send( its ) )
       return false;
+   writtenIs( { its, { { { counter.at, now } } } } );
    counter.running += now.packets;
    counter.pending.packets -= now.packets;
    counter.pending.bytes -= now.bytes;
@@ -142,14 +147,30 @@ bool CounterProcessor::sendPair( Counter & counter, std::function<bool( CounterR
    for( Counter const * const one : pair )
       if( one )
          halves[ one->at.address & 1 ] = std::min( one->pending.packets, largest( 32 ) );
-   if( !send( record( counter, halves[ 0 ], halves[ 1 ] ) ) )
+   CounterRecord const its = record( counter, halves[ 0 ], halves[ 1 ] );
+   if( !send( its ) )
       return false;
+   writtenIs( { its, { { { counter.at, { halves[ counter.at.address & 1 ], 0 } },
+                          { other, { halves[ other.address & 1 ], 0 } } } } } );
    for( Counter * const one : pair )
       if( one ) {
          one->pending.packets -= halves[ one->at.address & 1 ];
          one->sent.packets += halves[ one->at.address & 1 ];
       }
    return true;
+}
+
+void CounterProcessor::writtenIs( Written const & written ) {
+   auto & its = written_[ fifoOf( written.counts[ 0 ].first.engine ) ];
+   its.push_front( written );
+   if( its.size() > CrpsCounters::hostmemEntries() )
+      its.pop_back();
+}
+
+std::deque<CounterProcessor::Written> const & CounterProcessor::written( U32 fifo ) const {
+   static std::deque<Written> const none;
+   auto const it = written_.find( fifo );
+   return it == written_.end() ? none : it->second;
 }
 
 CounterRecord CounterProcessor::record( Counter const & counter, U64 first, U64 second ) const {
@@ -184,6 +205,14 @@ std::map<CountedAt, Counts> CounterProcessor::sent() const {
       if( counter.sent != Counts() )
          sums.emplace( at, counter.sent );
    return sums;
+}
+
+std::map<CountedAt, Counts> CounterProcessor::pending() const {
+   std::map<CountedAt, Counts> waiting;
+   for( auto const & [ fifo, queue ] : queues_ )
+      for( Counter const * const counter : queue )
+         waiting.emplace( counter->at, counter->pending );
+   return waiting;
 }
 
 } // namespace Sim

@@ -17,6 +17,14 @@ struct Counts {
    U64 bytes = 0;
 
    VEK_VALUE( Counts, packets, bytes );
+
+   friend Counts operator+( Counts const & a, Counts const & b ) {
+      return { a.packets + b.packets, a.bytes + b.bytes };
+   }
+
+   friend Counts operator-( Counts const & a, Counts const & b ) {
+      return { a.packets - b.packets, a.bytes - b.bytes };
+   }
 };
 
 struct CountedAt {
@@ -47,7 +55,16 @@ class CounterProcessor {
 
    void reset(); // forgets what hasn't been sent
 
-   std::map<CountedAt, Counts> sent() const; // sums, or the largest value where a maximum is kept
+   std::map<CountedAt, Counts> sent() const;    // sums, or the largest value where a maximum is kept
+   std::map<CountedAt, Counts> pending() const; // counted, but not sent
+
+   struct Written {
+      CounterRecord record;
+      std::array<std::pair<CountedAt, Counts>, 2> counts; // what it tells: of one counter, or of two neighbours
+   };
+
+   // The records of a FIFO, newest first, as many as a ring can hold.
+   std::deque<Written> const & written( U32 fifo ) const;
 
  private:
    struct Counter {
@@ -61,6 +78,7 @@ class CounterProcessor {
 
    Storage storageOf( Hardware::Kora::Counters::CrpsSource const & source ) const;
    CounterRecord record( Counter const & counter, U64 first, U64 second ) const;
+   void writtenIs( Written const & written );
    bool sendOne( Counter & counter, std::function<bool( CounterRecord const & )> const & send );
    bool sendPair( Counter & counter, std::function<bool( CounterRecord const & )> const & send );
 
@@ -68,6 +86,7 @@ class CounterProcessor {
    std::map<Hardware::Kora::Counters::CrpsSource, Storage> storage_;
    std::unordered_map<CountedAt, Counter> counters_;
    std::map<U32, std::deque<Counter *>> queues_; // by FIFO: who has something to send
+   std::map<U32, std::deque<Written>> written_;
 };
 
 } // namespace Sim

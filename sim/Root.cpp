@@ -7,6 +7,8 @@
 #include <csignal>
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
+#include <map>
 #include <unistd.h>
 
 namespace Sim {
@@ -43,6 +45,23 @@ Root::~Root() {
    Mem::rootIs( former_ );
    std::error_code ignored;
    fs::remove_all( folder_, ignored );
+}
+
+void Root::preserved( std::function<void()> const & body ) const {
+   constexpr std::uintmax_t largest = 1 << 20;
+   std::map<fs::path, Vek::String> files;
+   for( auto const & entry : fs::recursive_directory_iterator( folder_ ) )
+      if( entry.is_regular_file() && entry.file_size() <= largest ) {
+         Vek::String & bytes = files[ entry.path() ];
+         bytes.resize( entry.file_size() );
+         std::ifstream( entry.path(), std::ios::binary )
+            .read( bytes.data(), static_cast<std::streamsize>( bytes.size() ) );
+      }
+   body();
+   for( auto const & [ path, bytes ] : files ) { // in place: others have them mapped
+      auto const mode = std::ios::binary | std::ios::out | ( fs::exists( path ) ? std::ios::in : std::ios::trunc );
+      std::ofstream( path, mode ).write( bytes.data(), static_cast<std::streamsize>( bytes.size() ) );
+   }
 }
 
 } // namespace Sim

@@ -4,6 +4,8 @@
 
 #include "vek/Types.h"
 
+#include <functional>
+
 namespace Sim {
 
 class Root {
@@ -12,6 +14,10 @@ class Root {
    ~Root();
 
    Root( Root const & ) = delete;
+
+   // Runs it, after which the files are as they were before: how a process leaves them that has no chance to tidy up.
+   // Not so the counter arrays and the DMA memory, which nobody tidies up.
+   void preserved( std::function<void()> const & body ) const;
 
  private:
    Vek::String const former_;

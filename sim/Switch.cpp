@@ -98,7 +98,6 @@ void Switch::change( std::function<void()> const & body ) {
    announceInterfaces();
 }
 
-// Every card, port and request has a time of its own.
 Vek::Seconds Switch::moment() {
    Vek::System::timeIs( Vek::System::currentTime() + 0.001 );
    return Vek::System::currentTime();
@@ -197,44 +196,28 @@ void Switch::pull( U32 slot ) {
    }
 }
 
-Vek::Ptr<Chip> Switch::chipOf( U32 fap ) const {
+Vek::Ptr<Chip> Switch::chip( FapId fap ) const {
    auto const it = cards_.find( fap / status_->maxFapsPerSlot() );
    U32 const number = fap % status_->maxFapsPerSlot();
    return it != cards_.end() && number < it->second.chips_.size() ? it->second.chip( number ) : nullptr;
 }
 
 bool Switch::execute( SchanAccel::FapId fap, U32 const * command, U32 words, U32 * response, U32 responseWords ) {
-   auto const chip = chipOf( fap );
-   return chip && chip->execute( fap, command, words, response, responseWords );
+   auto const its = chip( fap );
+   return its && its->execute( fap, command, words, response, responseWords );
 }
 
 // ---- Packets ----
 
 bool Switch::count(
    FlexCounters::FeatureId feature, FapId fap, LocalCoreId core, U32 address, Counts const & frames ) {
-   auto const chip = chipOf( fap );
-   Vek::String const & fapName = status_->fapName( fap );
-   auto const slot = entity<Vek::Dir>( "hardware/kora/crps/KoraCounters" )
-                        ->entity<CounterEngineStatusDir>( fapNameToLinecardName( fapName ) );
-   auto const programmed = slot ? slot->counterEngineStatus( fapName ) : nullptr;
-   if( !chip || !programmed )
+   auto const its = chip( fap );
+   if( !its )
       return false;
-   for( auto const & [ key, allocation ] : programmed->sourceAllocationInfo() ) {
-      if( !allocation->featureIdHas( feature ) )
-         continue;
-      U32 first = 0; // address of the block's
-      for( auto const & [ index, block ] : allocation->chunkInfo() ) {
-         if( address - first < block->size() && block->coreCrpsInfoHas( core ) ) {
-            S32 const correction =
-               CrpsCounters::crpsCountersFactory( chip->revision().majorRev )->packetByteCorrection( feature );
-            chip->count( { key.crpsSource, block->coreCrpsInfo( core ), address - first },
-               frames.bytes - frames.packets * static_cast<U64>( correction ), frames.packets );
-            return true;
-         }
-         first += block->size();
-      }
-   }
-   return false;
+   S32 const correction =
+      CrpsCounters::crpsCountersFactory( its->revision().majorRev )->packetByteCorrection( feature );
+   return its->count( feature, core, address, frames.bytes - frames.packets * static_cast<U64>( correction ),
+      frames.packets );
 }
 
 // ---- Other agents ----
@@ -269,31 +252,32 @@ void Switch::stop() {
    agent_ = nullptr;
 }
 
+void Switch::killAfter( U64 accesses ) { accessesLeft_ = accesses; }
+
 bool Switch::kill( U64 accesses, Vek::Seconds duration ) {
-   struct sigaction before; // the access may have been guarded
-   sigaction( SIGBUS, nullptr, &before );
-   accessesLeft_ = accesses;
-   try {
-      run( duration );
-      accessesLeft_ = ~0ull;
-      return false;
-   } catch( Killed const & ) {
-      accessesLeft_ = ~0ull;
-      sigaction( SIGBUS, &before, nullptr );
-      stop();
-      return true;
-   }
+   killAfter( accesses );
+   run( duration );
+   killAfter( never );
+   return !agent_;
 }
 
 void Switch::handleAccess() {
    if( !accessesLeft_ )
       throw Killed();
-   --accessesLeft_;
+   accessesLeft_ -= accessesLeft_ != never;
 }
 
 void Switch::run( Vek::Seconds duration ) {
    handleTimer();
-   Vek::activityManager().runUntil( Vek::System::currentTime() + duration );
+   struct sigaction before; // the access may have been guarded
+   sigaction( SIGBUS, nullptr, &before );
+   try {
+      Vek::activityManager().runUntil( Vek::System::currentTime() + duration );
+   } catch( Killed const & ) {
+      accessesLeft_ = never;
+      sigaction( SIGBUS, &before, nullptr );
+      root_.preserved( [ this ] { stop(); } );
+   }
 }
 
 void Switch::handleTimer() { // the chips' own work

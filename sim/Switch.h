@@ -84,15 +84,16 @@ class Switch : private SchanAccel::CopPort {
    // Cards.
    Card & card( U32 slot, FapRevision revision, U32 chips = 1 );
    Card & card( U32 slot ) { return cards_.at( slot ); }
-   void pull( U32 slot ); // the card is gone, and then everybody is told
+   Vek::Ptr<Chip> chip( FapId fap ) const; // null: it isn't there
+   void pull( U32 slot );                  // the card is gone, and then everybody is told
    void supports( FapRevision revision );
 
    // Ports. Where one is: its FAP, core and queues, under whose numbers the chips count.
    KoraTm::PortTmMap port( Nelto::IntfId const & intf ) const;
    void subIntf( Nelto::IntfId const & intf ); // "Ethernet3/1.10", on a port that is there
 
-   // Frames that a chip counts for a feature at an address, on the engine that was programmed for it. False: they go
-   // uncounted.
+   // Frames on their way through a core, which a feature counts at that address. False: no engine is programmed for
+   // it, and they go uncounted.
    bool count( FlexCounters::FeatureId feature, FapId fap, Hardware::Kora::LocalCoreId core, U32 address,
       Counts const & frames );
 
@@ -109,11 +110,14 @@ class Switch : private SchanAccel::CopPort {
    Vek::Ptr<AgentBase::CAgent> const & agent() const { return agent_; }
    void stop(); // nobody else may hold the agent
 
-   // The agent dies in the midst of its work: at a register access, after so many from now on. What it has written by
-   // then stays, nothing more is done. False, and it lives, when the time runs out before.
-   bool kill( U64 accesses, Vek::Seconds duration = 60 );
+   // The agent, or the next one, dies in the midst of its work: at a register access, after so many from now on. What
+   // it has written by then stays, and nothing more is done: run() or start() ends at once, and agent() is null.
+   static constexpr U64 never = ~0ull;
+   void killAfter( U64 accesses );
+   bool kill( U64 accesses, Vek::Seconds duration = 60 ); // false, and it lives, when the time runs out before
 
    void run( Vek::Seconds duration );
+   Vek::Seconds moment(); // a little time passes, so that every card, port and request has a time of its own
 
    // The state database.
    Vek::Ptr<Keldo::EntityManager> const & state() const { return state_; }
@@ -130,12 +134,10 @@ class Switch : private SchanAccel::CopPort {
    static constexpr U32 firstPortVoq = 96;
    static constexpr U32 voqsPerPort = 8;
 
-   Vek::Ptr<Chip> chipOf( U32 fap ) const; // null: it isn't there
    bool execute( SchanAccel::FapId fap, U32 const * command, U32 words, U32 * response, U32 responseWords ) override;
 
    void makeSlot( U32 slot );
    void change( std::function<void()> const & body );
-   Vek::Seconds moment();
    void handleAccess();
    U16 takeVoqs( U32 count );
    void addPort( Hardware::Kora::SystemPhyPortId id, KoraTm::PortTmMap port );
@@ -157,7 +159,7 @@ class Switch : private SchanAccel::CopPort {
    U32 localPorts_ = 0;
    U64 genId_ = 0;
    bool started_ = false;
-   U64 accessesLeft_ = ~0ull;
+   U64 accessesLeft_ = never;
    Vek::Ptr<AgentBase::CAgent> agent_;
    Vek::Timer timer_;
 };

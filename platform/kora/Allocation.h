@@ -60,9 +60,6 @@ class FeatureIdList : public Vek::Entity {
 
 } // namespace Counters
 
-// Hands a source through that some feature can be counted on; any other is an assertion.
-Counters::CrpsSource const & validateSource( Counters::CrpsSource const & source );
-
 struct SourceAndFapType {
    Counters::CrpsSource crpsSource;
    FapType fapType = fapTypeUnknown_;

@@ -100,7 +100,7 @@ class PciDeviceStatusDir : public Vek::Entity {
 
 } // namespace Hardware
 
-namespace L3Counters {
+namespace Hardware::Kora::L3Counters {
 
 class LemCounter : public Vek::Entity {
  public:
@@ -109,4 +109,4 @@ class LemCounter : public Vek::Entity {
    VEK_ATTR( bool, lemOverflow );
 };
 
-} // namespace L3Counters
+} // namespace Hardware::Kora::L3Counters

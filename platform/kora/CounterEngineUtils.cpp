@@ -37,26 +37,10 @@ bool CounterEngineUtils::isFeatureAllocated( Vek::Ptr<CounterHwConfig const> con
    return false;
 }
 
-CrpsSource CounterEngineUtils::allocatedSourceForFeatureAndFapType(
-   Vek::Ptr<CounterHwConfig const> const & config, FeatureId feature, FapType fapType ) {
-   auto const allocation = sourceAllocInfoForFeatureAndFapType( config, feature, fapType );
-   return allocation ? allocation->srcAndFapType().crpsSource : CrpsSource::notAllocatedSource();
-}
-
-CrpsSourceAllocationInfoPtr CounterEngineUtils::sourceAllocInfoForFeatureAndFapType(
-   Vek::Ptr<CounterHwConfig const> const & config, FeatureId feature, FapType fapType ) {
-   for( auto const & [ key, allocation ] : config->sourceAllocationInfoPtr() )
-      if( key.fapType == fapType && allocation->featureIdHas( feature ) )
-         return allocation;
-   return nullptr;
-}
-
 FeatureAttributes CounterEngineUtils::translatePiFeatureAttributestoPd(
    FeatureId, FlexCounters::FeatureAttributeState ) {
    return {}; // these chips count every feature in one way
 }
-
-U32 CounterEngineUtils::translatePiFeatureCountModeToPd( U32 countMode ) { return countMode; }
 
 } // namespace Counters
 

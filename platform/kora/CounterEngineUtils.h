@@ -17,17 +17,12 @@ struct CounterEngineUtils {
    static bool isFeatureSupported( FeatureId feature, FeatureAttributes const & attributes,
       Vek::Ptr<KoraCounterFeatureInfo const> const & info, Vek::Ptr<Kora::Status const> const & status );
 
-   // Where a feature is counted by the published configuration.
+   // Whether the published configuration has some source count the feature.
    static bool isFeatureAllocated( Vek::Ptr<CounterHwConfig const> const & config, FeatureId feature );
-   static CrpsSource allocatedSourceForFeatureAndFapType(
-      Vek::Ptr<CounterHwConfig const> const & config, FeatureId feature, FapType fapType );
-   static CrpsSourceAllocationInfoPtr sourceAllocInfoForFeatureAndFapType(
-      Vek::Ptr<CounterHwConfig const> const & config, FeatureId feature, FapType fapType );
 
    // From the configuration's terms to the chips'.
    static FeatureAttributes translatePiFeatureAttributestoPd(
       FeatureId feature, FlexCounters::FeatureAttributeState state );
-   static U32 translatePiFeatureCountModeToPd( U32 countMode );
 };
 
 } // namespace Counters

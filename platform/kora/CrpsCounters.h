@@ -205,4 +205,7 @@ struct CrpsCounters::FapAndCrpsSource {
    VEK_VALUE( FapAndCrpsSource, fapId, crpsSource );
 };
 
+// Hands a source through that some feature can be counted on; any other is an assertion.
+Counters::CrpsSource const & validateSource( Counters::CrpsSource const & source );
+
 } // namespace Hardware::Kora

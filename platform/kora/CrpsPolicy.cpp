@@ -76,8 +76,8 @@ Vek::Ptr<CrpsCounters::CrpsSourceList const> CrpsCounters::crpsSourceListForFeat
 
 bool CrpsCounters::isGloballyConflictingFeature( FeatureId enabled, FeatureId added ) const {
    return std::any_of( std::begin( commonTables ), std::end( commonTables ), [ & ]( CommonTable const & table ) {
-      U32 const its = table.setOf( enabled ), others = table.setOf( added );
-      return its && others && its != others;
+      U32 const its = table.setOf( added ), others = its ? table.setOf( enabled ) : 0;
+      return others && others != its;
    } );
 }
 

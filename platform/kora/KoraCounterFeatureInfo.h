@@ -1,9 +1,7 @@
 #pragma once
-// What this system's chips offer beyond the plain counting of a feature, and where they can't count it.
+// Which majors can't count a feature.
 
 #include "kora/Allocation.h"
-
-#include <vector>
 
 namespace Hardware::Kora {
 
@@ -17,8 +15,6 @@ class KoraCounterFeatureInfo : public Vek::Entity {
    explicit KoraCounterFeatureInfo( Vek::String name = "" );
 
    VEK_COLL( FlexCounters::FeatureId, Vek::Ptr<FeatureUnsupportedFapRevMap>, featureUnsupportedFapRevMap );
-   VEK_ATTR( std::vector<U32>, countMode, 0 );
-   VEK_ATTR( std::vector<U32>, groupSize, 1 );
 };
 
 Vek::Ptr<KoraCounterFeatureInfo> koraCounterFeatureInfoFactory( Vek::String const & name = "" );

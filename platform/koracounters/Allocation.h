@@ -3,7 +3,9 @@
 
 #include "kora/CrpsCounters.h"
 
-#include <map>
+#include <algorithm>
+#include <array>
+#include <iterator>
 #include <vector>
 
 namespace KoraCounters {
@@ -37,7 +39,7 @@ class SmAllocationInfo : public Vek::Entity {
    using CrpsCounters = Hardware::Kora::CrpsCounters;
    using FeatureAttributes = Hardware::Kora::Counters::FeatureAttributes;
    using FeatureId = FlexCounters::FeatureId;
-   using Blocks = std::map<CrpsId, VirtualCrps>; // by the engine on their first core
+   using Blocks = std::array<VirtualCrps, CrpsId::invalid>; // by the engine on their first core; size 0: none there
 
    SmAllocationInfo( Hardware::Kora::FapType type, Vek::Ptr<CrpsCounters const> const & counters )
       : SmAllocationInfo( type, counters, blocksOf( *counters ) ) {}
@@ -48,14 +50,7 @@ class SmAllocationInfo : public Vek::Entity {
       return crpsCounters->featureSize( feature );
    }
 
-   virtual VirtualCrpsList featureUsableCrpsList( FeatureId ) const { return allVirtualCrpsList(); }
-
-   VirtualCrpsList allVirtualCrpsList() const {
-      VirtualCrpsList all;
-      for( auto const & [ crps, block ] : blocks )
-         all.push_back( block );
-      return all;
-   }
+   virtual VirtualCrpsList const & featureUsableCrpsList( FeatureId ) const { return allVirtualCrpsList; }
 
    CrpsId crpsOnCore( CrpsId first, U8 core ) const {
       return crpsCounters->sameCrpsIdOnAllCores() ? first : CrpsId( first.value() + core );
@@ -64,21 +59,30 @@ class SmAllocationInfo : public Vek::Entity {
    Hardware::Kora::FapType const fapType;
    Vek::Ptr<CrpsCounters const> const crpsCounters;
    Blocks const blocks;
+   VirtualCrpsList const allVirtualCrpsList; // in the same order
 
  protected:
-   SmAllocationInfo( Hardware::Kora::FapType type, Vek::Ptr<CrpsCounters const> const & counters, Blocks its )
+   SmAllocationInfo( Hardware::Kora::FapType type, Vek::Ptr<CrpsCounters const> const & counters, Blocks const & its )
       : fapType( type ),
         crpsCounters( counters ),
-        blocks( std::move( its ) ) {}
+        blocks( its ),
+        allVirtualCrpsList( listOf( its ) ) {}
 
  private:
    static Blocks blocksOf( CrpsCounters const & counters ) {
-      Blocks blocks;
+      Blocks blocks{};
       U32 const ids = counters.sameCrpsIdOnAllCores() ? 1 : counters.maxNumCores(); // of a block
       for( U32 crps = 0; crps < counters.numCrps(); crps += ids )
          if( !counters.isReservedCrps( crps ) )
             blocks[ crps ] = { counters.crpsEntries() };
       return blocks;
+   }
+
+   static VirtualCrpsList listOf( Blocks const & blocks ) {
+      VirtualCrpsList list;
+      std::copy_if( blocks.begin(), blocks.end(), std::back_inserter( list ),
+         []( VirtualCrps const & block ) { return block.size > 0; } );
+      return list;
    }
 };
 

@@ -31,8 +31,4 @@ struct FapCoreAndQpair {
    VEK_VALUE( FapCoreAndQpair, fapId, coreId, qPair );
 };
 
-struct CrpsSourceInfoList : Vek::Entity {
-   VEK_QUEUE( Hardware::Kora::CrpsCounters::CrpsSourceInfo, sourceInfo );
-};
-
 } // namespace KoraCounters

@@ -10,7 +10,6 @@
 //  - An entity that nobody mounted keeps them in private memory. VekPlinx::Mount puts them into files.
 //  - What another process writes is told from the loop soon after, where the mount asked for it.
 
-#include "plinx/Exceptions.h"
 #include "plinx/Storage.h"
 #include "vek/Entity.h"
 

@@ -14,6 +14,10 @@ void tracePollError( Vek::String const & object, std::exception const & error ) 
 
 namespace Counters {
 
+using Bridging::VlanId;
+using Plinx::Bridging::VlanCounter;
+using Plinx::Bridging::VlanStats;
+
 VlanCountersSm::VlanCountersSm( Vek::Ptr<Bridging::Config const> const & config,
    Vek::Ptr<Bridging::VlanCountersCliReq const> const & requests,
    Vek::Ptr<Plinx::Bridging::VlanCounterDir> const & counters,
@@ -25,47 +29,45 @@ VlanCountersSm::VlanCountersSm( Vek::Ptr<Bridging::Config const> const & config,
      helper_( helper ),
      config_( config, this, { { Bridging::Config::vlanAttr, &VlanCountersSm::handleObject } } ) {
    for( auto const & counter : counters_->vlanCounter() )
-      if( !exists( counter.vlanId ) )
-         end( counter.vlanId );
+      handleObject( counter.vlanId );
    handleObjects();
 }
 
-std::vector<Bridging::VlanId> VlanCountersSm::objects() const {
-   std::vector<Bridging::VlanId> vlanIds;
+std::vector<VlanId> VlanCountersSm::objects() const {
+   std::vector<VlanId> vlanIds;
    if( config_ )
-      for( Bridging::VlanId const vlanId : config_->vlan() )
+      for( VlanId const vlanId : config_->vlan() )
          vlanIds.push_back( vlanId );
    return vlanIds;
 }
 
-bool VlanCountersSm::exists( Bridging::VlanId const & vlanId ) const { return config_ && config_->vlanHas( vlanId ); }
+bool VlanCountersSm::exists( VlanId const & vlanId ) const { return config_ && config_->vlanHas( vlanId ); }
 
-bool VlanCountersSm::begin( Bridging::VlanId const & vlanId ) {
-   helper_->updatePrevCounters( vlanId );
-   auto const before = Vek::make<UxoTypes::VlanCounters>();
-   helper_->getVlanCounters( vlanId, Vek::make<UxoTypes::VlanCounters>(), before );
-   snapshots_->vlanCounterSnapshotIs( { vlanId, before->vlanStats() } );
-   return true;
+std::optional<VlanCountersSm::Counts> VlanCountersSm::published( VlanId const & vlanId ) const {
+   return counters_->vlanCounterHas( vlanId )
+      ? std::optional( std::bit_cast<Counts>( counters_->vlanCounter( vlanId ).vlanStats ) )
+      : std::nullopt;
 }
 
-void VlanCountersSm::count( Bridging::VlanId const & vlanId ) {
+std::optional<VlanCountersSm::Counts> VlanCountersSm::totals( VlanId const & vlanId, std::optional<Counts> const & ) {
    auto const now = Vek::make<UxoTypes::VlanCounters>();
-   helper_->getVlanCounters( vlanId, now, Vek::make<UxoTypes::VlanCounters>() );
-   Plinx::Bridging::VlanStats const stats = now->vlanStats();
-   counters_->vlanCounterIs( { vlanId, stats } );
-
-   using Counts = std::array<U64, 8>;
-   auto const snapshot = std::bit_cast<Counts>( snapshots_->vlanCounterSnapshot( vlanId ).vlanStats );
-   Counts const low = lowered( snapshot, std::bit_cast<Counts>( stats ) );
-   if( low != snapshot )
-      snapshots_->vlanCounterSnapshotIs( { vlanId, std::bit_cast<Plinx::Bridging::VlanStats>( low ) } );
+   helper_->getVlanCounters( vlanId, now );
+   return std::bit_cast<Counts>( now->vlanStats() );
 }
 
-void VlanCountersSm::clear( Bridging::VlanId const & vlanId ) {
+void VlanCountersSm::publish( VlanId const & vlanId, Counts const & totals, Counts const &, Counts const & old ) {
+   auto const snapshot = std::bit_cast<Counts>( snapshots_->vlanCounterSnapshot( vlanId ).vlanStats );
+   write( snapshots_->vlanCounterSnapshot(), VlanCounter{ vlanId, std::bit_cast<VlanStats>( sum( snapshot, old ) ) },
+      [ & ] {
+         counters_->vlanCounterIs( { vlanId, std::bit_cast<VlanStats>( totals ) } );
+      } );
+}
+
+void VlanCountersSm::clear( VlanId const & vlanId ) {
    snapshots_->vlanCounterSnapshotIs( counters_->vlanCounter( vlanId ) );
 }
 
-void VlanCountersSm::end( Bridging::VlanId const & vlanId ) {
+void VlanCountersSm::end( VlanId const & vlanId ) {
    counters_->vlanCounterDel( vlanId );
    snapshots_->vlanCounterSnapshotDel( vlanId );
 }

@@ -1,15 +1,16 @@
 #pragma once
 // The machines that publish what VLANs and interfaces count. All work alike:
 //  - Each object of the kind is asked for through the feature's helper every 5 s, and when the feature says so.
-//  - Two tables hold the counts now and those at the last clear; readers show the difference. Counts that start over
-//    lower the snapshot too. An object that goes leaves both tables.
-//  - Features keep what they have counted, so an object that comes, or comes again, takes that as its first snapshot:
-//    it starts at 0. Those that exist when the machine is made start then.
-//  - Another process reads the snapshot, the counts, and the snapshot again, until that is the same as before. A
-//    count below its snapshot has just started over: the difference is 0.
+//  - Two tables hold the feature's running totals, and those at the last clear: the snapshot. Readers show the
+//    difference, which wraps like all counts.
+//  - What the totals rise by is new. When they change otherwise, or begin again at 0, the snapshot moves along and the
+//    difference stays.
+//  - An object that goes leaves both tables. One that comes, or comes again, starts with a difference of 0, whatever
+//    the feature has counted under its name before.
+//  - The machine keeps nothing to itself: that of the next agent goes on with the tables as they are.
+//  - Another process reads the snapshot, the totals, and the snapshot again, until that is the same as before.
 //  - A request to clear polls first. Requests from before the machine's time are not served again.
-//  - A helper that throws loses the poll of that object, with a trace.
-//  - The tables keep their contents when the machine goes.
+//  - A helper that throws loses the poll of that object, with a trace; its packets come with the next one.
 
 #include "interface/Interfaces.h"
 #include "ozy/Task.h"
@@ -17,65 +18,96 @@
 #include "uxo/L3Intf.h"
 #include "uxo/Uxo.h"
 
+#include <algorithm>
+#include <array>
 #include <bit>
-#include <set>
 
 namespace Uxo {
 
 void tracePollError( Vek::String const & object, std::exception const & error );
 
-template<class Id, class Requests>
+template<class Id, std::size_t fields, class Requests>
 class CounterPoller : public Vek::Entity {
  protected:
+   using Counts = std::array<U64, fields>;
+
    CounterPoller( Vek::Ptr<Requests const> const & requests, Vek::Ptr<Ozy::TimerWheel> const & timerWheel )
       : requests_( requests, this, { { Requests::clearCountersRequestAttr, &CounterPoller::handleRequest } } ),
         timer_( timerWheel->clock(), this, &CounterPoller::handleTimer ) {}
+
+   void handleObject( Id const & id ) { // came, went, or is to be polled
+      poll( id, []( U64 ) { return true; } );
+   }
 
    void handleObjects() {
       for( Id const & id : objects() )
          handleObject( id );
    }
 
-   void restartObject( Id const & id ) { // what counts it is another
-      if( counted_.erase( id ) )
-         end( id );
-      handleObject( id );
+   void handleSource( Id const & id ) { // the object's totals are others from now on
+      poll( id, []( U64 ) { return false; } );
    }
 
-   void handleObject( Id const & id ) { // came, went, or counts otherwise than before
-      if( !exists( id ) ) {
-         if( counted_.erase( id ) )
-            end( id );
-         return;
-      }
-      try {
-         if( !counted_.contains( id ) ) {
-            end( id ); // for an earlier agent
-            if( !begin( id ) )
-               return;
-            counted_.insert( id );
-         }
-         count( id );
-      } catch( std::exception const & error ) {
-         tracePollError( Vek::text( id ), error );
-      }
+   void handleDirection() { // totals that read 0 while nobody counted may hold old packets
+      for( Id const & id : objects() )
+         poll( id, []( U64 last ) { return last != 0; } );
    }
 
-   // The snapshot, nowhere above the counts.
-   template<std::size_t size>
-   static std::array<U64, size> lowered( std::array<U64, size> snapshot, std::array<U64, size> const & counts ) {
-      for( std::size_t i = 0; i != size; ++i )
-         snapshot[ i ] = std::min( snapshot[ i ], counts[ i ] );
-      return snapshot;
+   static Counts sum( Counts a, Counts const & b ) {
+      std::transform( a.begin(), a.end(), b.begin(), a.begin(), std::plus() );
+      return a;
+   }
+
+   // Writes the snapshot and the totals of an object as one change, for other processes.
+   template<class Record, class Write>
+   static void write( Plinx::Map<Id, Record> & snapshots, Record const & snapshot, Write const & writeTotals ) {
+      Id const id = Plinx::Table<Id, Record>::keyOf( snapshot );
+      if( snapshots.lookup( id ) == snapshot )
+         writeTotals();
+      else if( Record * const its = snapshots.entry( id ) ) { // readers wait for it
+         *its = snapshot;
+         writeTotals();
+         snapshots.commit( its );
+      } else {
+         snapshots.is( snapshot );
+         writeTotals();
+      }
    }
 
  private:
    virtual std::vector<Id> objects() const = 0;
    virtual bool exists( Id const & id ) const = 0;
-   virtual bool begin( Id const & id ) = 0; // false: nothing counts it yet
-   virtual void count( Id const & id ) = 0;
+
+   // The totals, as they stand in the table, and as the helper has them now. None: nothing counts the object.
+   virtual std::optional<Counts> published( Id const & id ) const = 0;
+   virtual std::optional<Counts> totals( Id const & id, std::optional<Counts> const & last ) = 0;
+
+   virtual void publish( Id const & id, Counts const & totals, Counts const & counted, Counts const & old ) = 0;
    virtual void clear( Id const & id ) = 0;
    virtual void end( Id const & id ) = 0;
+
+   void poll( Id const & id, bool ( *riseIsNew )( U64 last ) ) {
+      if( !exists( id ) ) {
+         end( id );
+         return;
+      }
+      try {
+         std::optional<Counts> const last = published( id );
+         std::optional<Counts> const now = totals( id, last );
+         if( !now )
+            return;
+         Counts counted{};
+         Counts old = *now; // the rest of the change, which the snapshot follows
+         for( std::size_t i = 0; last && i != fields; ++i ) {
+            if( riseIsNew( ( *last )[ i ] ) )
+               counted[ i ] = rise( ( *last )[ i ], ( *now )[ i ] );
+            old[ i ] -= ( *last )[ i ] + counted[ i ];
+         }
+         publish( id, *now, counted, old );
+      } catch( std::exception const & error ) {
+         tracePollError( Vek::text( id ), error );
+      }
+   }
 
    void handleTimer() {
       timer_.timeMinIs( Vek::System::currentTime() + 5 );
@@ -85,27 +117,27 @@ class CounterPoller : public Vek::Entity {
    void handleRequest( Vek::String const & name ) {
       if( !requests_->clearCountersRequestHas( name ) )
          return;
-      for( Id const & id : std::set<Id>( counted_ ) )
+      for( Id const & id : objects() )
          if( name == "all" || name == Vek::text( id ) ) {
             handleObject( id );
-            clear( id );
+            if( published( id ) )
+               clear( id );
          }
    }
 
-   std::set<Id> counted_;
    Vek::Watch<Requests const> requests_;
    Vek::Timer timer_;
 };
 
 // Interfaces of one kind. `get` and `init` are the helper's operations.
 template<class ConfigDir, class StatusDir, class Helper, auto get, auto init>
-class IntfCountersSm : public CounterPoller<Nelto::IntfId, HwCliConfig> {
-   using Counters = Vek::Ptr<Plinx::Interface::AllIntfCounterDir>;
+class IntfCountersSm : public CounterPoller<Nelto::IntfId, 13, HwCliConfig> {
+   using Current = Vek::Ptr<Plinx::Interface::AllIntfCounterDir>;
    using Snapshots = Vek::Ptr<Plinx::Interface::AllIntfCounterSnapshotDir>;
 
  public:
    IntfCountersSm( Vek::Ptr<ConfigDir const> const & configDir, Vek::Ptr<StatusDir const> const & statusDir,
-      Vek::Ptr<HwCliConfig const> const & requests, Counters const & counters, Snapshots const & snapshots,
+      Vek::Ptr<HwCliConfig const> const & requests, Current const & counters, Snapshots const & snapshots,
       Vek::Ptr<Ozy::TimerWheel> const & timerWheel, Vek::Ptr<Interface::GlobalIntfConfig const> const & globalConfig,
       Vek::Ptr<Helper> const & helper )
       : CounterPoller( requests, timerWheel ),
@@ -116,8 +148,7 @@ class IntfCountersSm : public CounterPoller<Nelto::IntfId, HwCliConfig> {
         helper_( helper ),
         statusDir_( statusDir, this, { { StatusDir::intfStatusAttr, &IntfCountersSm::handleObject } } ) {
       for( auto const & counter : counters_->counter() )
-         if( !exists( counter.intfId ) )
-            end( counter.intfId );
+         this->handleObject( counter.intfId );
       this->handleObjects();
    }
 
@@ -134,38 +165,36 @@ class IntfCountersSm : public CounterPoller<Nelto::IntfId, HwCliConfig> {
       return statusDir_ && statusDir_->intfStatusHas( intfId );
    }
 
-   bool begin( Nelto::IntfId const & intfId ) override {
-      auto const record = Vek::make<UxoTypes::IntfCountersBase>();
-      if constexpr( std::is_void_v<decltype( ( helper_.get()->*init )( intfId, record ) )> )
-         ( helper_.get()->*init )( intfId, record );
-      else if( !( helper_.get()->*init )( intfId, record ) )
-         return false;
-      Plinx::Interface::IntfCounter const counter{ intfId, record->intfStatistics() };
-      snapshots_->counterSnapshotIs( counter );
-      counters_->counterIs( counter );
-      return true;
+   std::optional<Counts> published( Nelto::IntfId const & intfId ) const override {
+      return counters_->counterHas( intfId ) ? std::optional( counters_->counter( intfId ).statistics.counter )
+                                             : std::nullopt;
    }
 
-   void count( Nelto::IntfId const & intfId ) override {
+   std::optional<Counts> totals( Nelto::IntfId const & intfId, std::optional<Counts> const & last ) override {
       auto const now = Vek::make<UxoTypes::IntfCountersBase>();
-      auto const before = Vek::make<UxoTypes::IntfCountersBase>();
-      auto counter = counters_->counter( intfId );
-      before->intfStatisticsIs( counter.statistics );
-      ( helper_.get()->*get )( intfId, now, before );
+      if( last ) {
+         auto const before = Vek::make<UxoTypes::IntfCountersBase>();
+         before->intfStatisticsIs( { .counter = *last } );
+         ( helper_.get()->*get )( intfId, now, before );
+      } else if constexpr( std::is_void_v<decltype( ( helper_.get()->*init )( intfId, now ) )> )
+         ( helper_.get()->*init )( intfId, now );
+      else if( !( helper_.get()->*init )( intfId, now ) )
+         return std::nullopt;
+      return now->intfStatistics().counter;
+   }
 
-      counter.statistics = now->intfStatistics();
-      counter.statistics.timestamp = Vek::System::currentTime();
-      auto counted = counter.statistics;
-      for( std::size_t i = 0; i != counted.counter.size(); ++i )
-         counted.counter[ i ] -= before->intfStatistics().counter[ i ];
-      counter.rates = Interface::updateIntfMovingAverages( counter.rates, counted, counted.timestamp,
-         loadInterval( configDir_ ? configDir_->intfConfig( intfId ) : nullptr ), loadInterval( globalConfig_ ) );
-      counters_->counterIs( counter );
-
+   void publish(
+      Nelto::IntfId const & intfId, Counts const & totals, Counts const & counted, Counts const & old ) override {
       auto snapshot = snapshots_->counterSnapshot( intfId );
-      auto const low = lowered( snapshot.statistics.counter, counter.statistics.counter );
-      if( low != std::exchange( snapshot.statistics.counter, low ) )
-         snapshots_->counterSnapshotIs( snapshot );
+      snapshot.intfId = intfId;
+      snapshot.statistics.counter = this->sum( snapshot.statistics.counter, old );
+      F64 const now = Vek::System::currentTime();
+      auto const rates =
+         Interface::updateIntfMovingAverages( counters_->counter( intfId ).rates, { .counter = counted }, now,
+            loadInterval( configDir_ ? configDir_->intfConfig( intfId ) : nullptr ), loadInterval( globalConfig_ ) );
+      this->write( snapshots_->counterSnapshot(), snapshot, [ & ] {
+         counters_->counterIs( { intfId, { totals, now }, rates } );
+      } );
    }
 
    void clear( Nelto::IntfId const & intfId ) override {
@@ -183,7 +212,7 @@ class IntfCountersSm : public CounterPoller<Nelto::IntfId, HwCliConfig> {
    }
 
    Vek::Ptr<ConfigDir const> const configDir_;
-   Counters const counters_;
+   Current const counters_;
    Snapshots const snapshots_;
    Vek::Ptr<Interface::GlobalIntfConfig const> const globalConfig_;
    Vek::Ptr<Helper> const helper_;
@@ -203,12 +232,11 @@ class SubIntfCountersSm
       Vek::Ptr<Interface::GlobalIntfConfig const> const & globalConfig,
       Vek::Ptr<UxoHelper::UxoSubIntfCountersHelper> const & helper )
       : IntfCountersSm( configDir, statusDir, requests, counters, snapshots, timerWheel, globalConfig, helper ),
-        l3IntfTable_( l3IntfTable, this,
-           { { UxoL3Intf::Table::intfL3IdAttr, &SubIntfCountersSm::restartObject } } ) {}
+        l3IntfTable_( l3IntfTable, this, { { UxoL3Intf::Table::intfL3IdAttr, &SubIntfCountersSm::handleSource } } ) {}
 
    void handleSubIntf() { handleObjects(); }
 
-   void handleSubIntf( Nelto::IntfId const & intfId ) { handleObject( intfId ); }
+   void handleSubIntf( Nelto::IntfId const & intfId ) { handleSource( intfId ); }
 
  private:
    Vek::Watch<UxoL3Intf::Table const> l3IntfTable_; // L3 sub-interfaces count by their internal VLAN
@@ -216,7 +244,7 @@ class SubIntfCountersSm
 
 namespace Counters {
 
-class VlanCountersSm : public CounterPoller<Bridging::VlanId, Bridging::VlanCountersCliReq> {
+class VlanCountersSm : public CounterPoller<Bridging::VlanId, 8, Bridging::VlanCountersCliReq> {
  public:
    VlanCountersSm( Vek::Ptr<Bridging::Config const> const & config,
       Vek::Ptr<Bridging::VlanCountersCliReq const> const & requests,
@@ -229,8 +257,10 @@ class VlanCountersSm : public CounterPoller<Bridging::VlanId, Bridging::VlanCoun
  private:
    std::vector<Bridging::VlanId> objects() const override;
    bool exists( Bridging::VlanId const & vlanId ) const override;
-   bool begin( Bridging::VlanId const & vlanId ) override;
-   void count( Bridging::VlanId const & vlanId ) override;
+   std::optional<Counts> published( Bridging::VlanId const & vlanId ) const override;
+   std::optional<Counts> totals( Bridging::VlanId const & vlanId, std::optional<Counts> const & last ) override;
+   void publish(
+      Bridging::VlanId const & vlanId, Counts const & totals, Counts const & counted, Counts const & old ) override;
    void clear( Bridging::VlanId const & vlanId ) override;
    void end( Bridging::VlanId const & vlanId ) override;
 
@@ -251,7 +281,7 @@ struct SviCountersSm
         &SviCountersHelper::getSviCounters, &SviCountersHelper::initCountersForSvi> {
    using IntfCountersSm::IntfCountersSm;
 
-   void handleVlanIntf() { handleObjects(); }
+   void handleVlanIntf() { handleDirection(); }
 };
 
 struct GreTunnelIntfCountersSm
@@ -260,7 +290,7 @@ struct GreTunnelIntfCountersSm
         &GreTunnelIntfCountersHelper::initCountersForGreTunnelIntf> {
    using IntfCountersSm::IntfCountersSm;
 
-   void handleTunnelIntf() { handleObjects(); }
+   void handleTunnelIntf() { handleDirection(); }
 };
 
 } // namespace UxoCounters

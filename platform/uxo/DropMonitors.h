@@ -9,13 +9,12 @@ namespace Uxo::Counters {
 
 VEK_ENUM( ChipType, forwarding_ = 1, mac_ = 3 );
 
-// A count out of running totals that may start over: it grows with the total, and a lower total adds all of itself.
-struct RisingTotal {
+struct RisingTotal { // a count out of running totals
    U64 count = 0;
    U64 total = 0; // as last seen
 
    U64 add( U64 newTotal ) {
-      count += newTotal < total ? newTotal : newTotal - total;
+      count += rise( total, newTotal );
       total = newTotal;
       return count;
    }

@@ -1,9 +1,15 @@
 #pragma once
 // How a polling machine asks a feature for an object's counts: each kind of object has a helper to derive from. The
-// machine hands in the record to fill and the one it published last. A feature whose counts have started over says
-// so by changing the latter.
+// machine hands in the record to fill, with running totals, and for interfaces that of the poll before.
 
 #include "features/CounterTables.h"
+
+namespace Uxo {
+
+// What is new in a running total. One that has fallen began again at 0.
+constexpr U64 rise( U64 before, U64 now ) { return now < before ? now : now - before; }
+
+} // namespace Uxo
 
 namespace UxoTypes {
 
@@ -22,9 +28,7 @@ namespace UxoHelper {
 struct UxoVlanCountersHelper : Vek::Entity {
    using Vek::Entity::Entity;
 
-   virtual void getVlanCounters( Bridging::VlanId vlanId, Vek::Ptr<UxoTypes::VlanCounters> const & newCounters,
-      Vek::Ptr<UxoTypes::VlanCounters> const & prevCounters ) = 0;
-   virtual void updatePrevCounters( Bridging::VlanId vlanId ) = 0; // polling begins
+   virtual void getVlanCounters( Bridging::VlanId vlanId, Vek::Ptr<UxoTypes::VlanCounters> const & newCounters ) = 0;
 };
 
 struct UxoSubIntfCountersHelper : Vek::Entity {

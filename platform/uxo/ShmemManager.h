@@ -5,6 +5,7 @@
 //  - Counts and snapshots outlive the agent and the ShmemManager, for the next one that keeps them.
 //  - Another process finds them under "KoraDebugCounters/<FAP>": all counts are in the array "count", and the table
 //    "snapshot" tells where the slots of each snapshot begin. The empty name stands for the counts as they are now.
+//    Who subtracts reads the snapshot's slot first, as the count may rise meanwhile.
 
 #include "kora/Ids.h"
 #include "plinx/Storage.h"

@@ -17,7 +17,7 @@ struct Type {
 template<class T>
 Type const & type() {
    static Type const its{ String( typeName<T>() ),
-      []( String const & name ) -> Ptr<Entity> { return makeNamed<T>( name ); } };
+      []( String const & name ) -> Ptr<Entity> { return Entity::makeNamed<T>( name ); } };
    return its;
 }
 

@@ -1,7 +1,8 @@
 #include "vek/Loop.h"
 
+#include "env/Env.h"
+
 #include <cmath>
-#include <cstdlib>
 #include <poll.h>
 #include <time.h>
 #include <vector>
@@ -32,9 +33,7 @@ U64 counter() {
 #endif
 }
 
-bool const simulated = std::getenv( "SIMULATION_VMID" );
-
-bool simulatedCycles() { return simulated || handTime; }
+bool simulatedCycles() { return handTime || inSimulation(); }
 
 // Every rate is an average since the process began.
 U64 const firstCycles = counter();
@@ -44,9 +43,7 @@ Seconds const firstTime = clockTime( CLOCK_MONOTONIC );
 
 Seconds System::currentTime() { return handTime ? handTime : clockTime( CLOCK_MONOTONIC ); }
 
-Seconds System::currentTimeUtc() {
-   return handTime ? handTimeUtcBase + handTime : clockTime( CLOCK_REALTIME );
-}
+Seconds System::currentTimeUtc() { return handTime ? handTimeUtcBase + handTime : clockTime( CLOCK_REALTIME ); }
 
 void System::sleep( Seconds duration ) {
    if( handTime ) {
@@ -118,7 +115,7 @@ bool ActivityManager::runOnce() {
          continue;
       active = true;
       entry.timer->timeMin_ = never;
-      Entity::react( Hook( entry.timer->handler_ ) );
+      Entity::react( entry.timer->handler_ );
    }
    return poll( 0 ) || active;
 }
@@ -140,7 +137,8 @@ bool ActivityManager::poll( Seconds timeout ) {
       fds.push_back( { fd, POLLIN, 0 } );
    if( fds.empty() && timeout <= 0 )
       return false;
-   int const milliseconds = timeout < 3600 ? static_cast<int>( std::ceil( std::max( timeout, 0.0 ) * 1000 ) ) : 3'600'000;
+   int const milliseconds =
+      timeout < 3600 ? static_cast<int>( std::ceil( std::max( timeout, 0.0 ) * 1000 ) ) : 3'600'000;
    if( ::poll( fds.data(), fds.size(), milliseconds ) <= 0 )
       return false;
    for( pollfd const & fd : fds )

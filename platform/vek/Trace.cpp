@@ -4,7 +4,6 @@
 
 #include <cstdio>
 #include <cstdlib>
-#include <cstring>
 
 namespace Vek {
 
@@ -34,9 +33,7 @@ Logs & logs() {
 
 U32 maskOf( String const & name ) {
    auto const & masks = traces().masks;
-   auto it = masks.find( name );
-   if( it == masks.end() )
-      it = masks.find( "*" );
+   auto const it = masks.find( name );
    return it == masks.end() ? 0 : it->second;
 }
 
@@ -50,23 +47,6 @@ void Trace::maskIs( String const & name, U32 mask ) {
    traces().masks[ name ] = mask;
    for( Trace * const handle : traces().handles )
       handle->mask_ = maskOf( handle->name_ );
-}
-
-void Trace::settingsIs( char const * settings ) {
-   std::string_view rest = settings ? settings : "";
-   while( !rest.empty() ) {
-      std::string_view const item = nextItem( rest );
-      std::size_t const equals = item.find( '=' );
-      std::string_view const levels = item.substr( std::min( equals, item.size() - 1 ) + 1 );
-      if( equals == item.npos || levels.find_first_not_of( "0123456789" ) != levels.npos ) {
-         std::fprintf( stderr, "trace setting \"%s\" is not of the form name=levels\n", String( item ).c_str() );
-         continue;
-      }
-      U32 mask = 0;
-      for( char const level : levels )
-         mask |= 1u << ( level - '0' );
-      maskIs( String( item.substr( 0, equals ) ), mask );
-   }
 }
 
 void Trace::sinkIs( Sink sink ) { traces().sink = std::move( sink ); }

@@ -37,11 +37,8 @@ class Trace { // one static object a source file
       write( level, joined( pieces... ) );
    }
 
-   // Bit n for level n, for the handles of that name, also those made later. "*": all names without a mask.
+   // Bit n for level n, for the handles of that name, also those made later.
    static void maskIs( String const & name, U32 mask );
-
-   // The same as a text for an environment variable: "FifoDmaSm=0129,*=0", each digit a level. Null: nothing.
-   static void settingsIs( char const * settings );
 
    static void sinkIs( Sink sink ); // null: stderr again
 

@@ -1,5 +1,6 @@
 // The agent's state at a glance, one row an attribute. Included several times: whoever includes it defines the rows
-// that matter to him (Agent.h declares the attributes, Agent.cpp requests the mounts, fetches them, takes all down).
+// that matter to him (CounterAgent.h declares the attributes, CounterAgent.cpp requests the mounts, fetches them and
+// takes all down).
 //
 //    MOUNT( attribute, type, mode, path )   held in the attribute once the mounts are complete
 //    VIEW( type, mode, path )               in the agent's view of the database, held by nobody or by features
@@ -98,7 +99,7 @@ MOUNT( capacityStatus,               Vek::Dir const,                            
 MOUNT( bridgingHwEnabled,            Bridging::HwEnabled,                                 "w",  "bridging/hwenabled" )
 MOUNT( uxoHwConfig,                  Uxo::HwConfig const,                                 "r",  "hardware/uxo/config" )
 VIEW(                                Uxo::HwCliConfig,                                    "r",  "hardware/uxo/cliconfig" )
-MOUNT( lemCounter,                   ::L3Counters::LemCounter,              "w",  "hardware/kora/l3/counter/lem" )
+MOUNT( lemCounter,                   Hardware::Kora::L3Counters::LemCounter, "w",  "hardware/kora/l3/counter/lem" )
 MOUNT( aclDropConfig,                Interface::AclDropConfig,                            "wc", "interface/aclDropCounter/aclDropConfigDir/KoraCounters" )
 MOUNT( pfcConfig,                    Pfc::Config const,                                   "r",  "dcb/pfc/config" )
 MOUNT( pfcWatchdogConfig,            Hardware::Kora::PfcWatchdogConfig,                   "w",  "hardware/kora/pfcWatchdog/config" )
@@ -106,7 +107,6 @@ MOUNT( pfcWatchdogConfig,            Hardware::Kora::PfcWatchdogConfig,         
 LOCAL( intfConfigDir, Interface::AllEthPhyIntfConfigDir, "AllEthPhyIntfConfigDir", "interface/config/eth/phy/all" )
 LOCAL( intfStatusDir, Interface::AllEthPhyIntfStatusDir, "AllEthPhyIntfStatusDir", "interface/status/eth/phy/all" )
 
-TABLE( allIntfQueueCounters,         Interface::QueueCounter::AllIntfQueueCounters,       "intfQueueCounter",   koraStatus()->intfTableSize(), "counters/queue/" + queueCounterWriterConfig()->writerMountName() + "/current" )
 TABLE( intfAclDropCountersDir,       Plinx::Interface::AllDropCounterDir,                 "counter",            128, "interface/status/counter/acldrop/KoraCounters" )
 TABLE( internalDropStatus,           Uxo::Counters::InternalDrop::Status,                 "internalDrop",       128, "hardware/counter/internalDrop/" + name() )
 TABLE( flowTrendStatus,              Uxo::Counters::FlowTrendMonitor::Status,             "flowTrend",          128, "hardware/counter/flowTrendMonitor" )
@@ -127,10 +127,10 @@ MADE( fifoDmaConfig,                 FifoDmaConfig )
 MADE( fifoDmaStatus,                 FifoDmaStatus )
 MADE( defaultResolvedFeatureConfigDir, FeatureConfigDir )
 MADE( specialCounterFeaturesResolvedFeatureConfigDir, FeatureConfigDir )
-MADE( clearCountersRequest,          ClearCountersRequest )
-MADE( groupSizeInfo,                 GroupSizeInfo )
 MADE( shadowConfig,                  Hardware::Kora::SchanAccelShadow::ShadowConfig )
 MADE( shadowStatus,                  Hardware::Kora::SchanAccelShadow::ShadowStatus )
+MADE( clearCountersRequest,          ClearCountersRequest )
+MADE( groupSizeInfo,                 GroupSizeInfo )
 MADE( coprocessorStatus,             SchanAccel::CoprocessorStatus )
 MADE( coprocessorStatusAdapterSm,    SchanAccel::CoprocessorStatusAttrLogAdapterSm )
 MADE( cmdRing,                       SchanAccel::SchanAccelCmdRing )

@@ -14,8 +14,8 @@ ClearCountersSm::ClearCountersSm( Vek::Ptr<CliReqConfig const> const & config,
    Vek::Ptr<ClearCountersRequest> const & request, Vek::Ptr<ClearCountersStatus> const & status )
    : clearCountersRequest_( request ),
      clearCountersStatus_( status ),
-     koraCliReqConfig_( config, this,
-        { { CliReqConfig::clearCountersRequestAttr, &ClearCountersSm::handleClearCountersRequest } } ) {
+     koraCliReqConfig_(
+        config, this, { { CliReqConfig::clearCountersRequestAttr, &ClearCountersSm::handleClearCountersRequest } } ) {
    handleInitialized();
 }
 

@@ -5,7 +5,6 @@
 
 namespace KoraCounters {
 
-using Keldo::Mount;
 using Vek::type;
 
 Agent::~Agent() {
@@ -13,14 +12,18 @@ Agent::~Agent() {
 #include "agent/AgentTable.h"
 }
 
+Vek::String Agent::mountPath( Vek::String const & path ) const {
+   return path.starts_with( '/' ) ? cellPath() + path : path;
+}
+
 void Agent::doInit() {
    VEK_TRACE( agentTrace, 0, "Creating agent ", agentKeldoName() );
+   VEK_TRACE( agentTrace, 8, "Agent::doInit" );
    auto const mounts = entityManager()->getMountGroup( this );
-   auto const at = [ this ]( Vek::String const & path ) { return path.starts_with( '/' ) ? cellPath() + path : path; };
-#define MOUNT( attribute, Type, mode, path ) mounts->doMount( Mount{ at( path ), type<std::remove_const_t<Type>>(), mode } );
-#define VIEW( Type, mode, path ) mounts->doMount( Mount{ at( path ), type<std::remove_const_t<Type>>(), mode } );
+#define VIEW( Type, mode, path ) mounts->doMount( { mountPath( path ), type<std::remove_const_t<Type>>(), mode } );
+#define MOUNT( attribute, Type, mode, path ) VIEW( Type, mode, path )
 #include "agent/AgentTable.h"
-   doFeatureMounts( mounts );
+   doFlexCounterFeatureMounts( mounts );
 
 #define LOCAL( attribute, Type, name, path ) createLocalEntity( name, type<Type>(), path );
 #include "agent/AgentTable.h"
@@ -31,24 +34,11 @@ void Agent::doInit() {
 void Agent::doMountsComplete( Keldo::MountStatus status, Vek::Ptr<Keldo::EntityManager> const & entities ) {
    VEK_TRACE( agentTrace, 8, "Agent::doMountsComplete" );
    VEK_ASSERT( status == Keldo::mountSuccess_ );
-   flexCounterCommonSmInfoIs( Vek::make<FlexCounterCommonSmInfo>() );
-
-   // A path without an entity, or with one of another type, leaves its attribute null.
-   auto const at = [ this ]( Vek::String const & path ) { return path.starts_with( '/' ) ? cellPath() + path : path; };
-#define MOUNT( attribute, Type, mode, path ) attribute##Is( entities->getEntity<Type>( at( path ) ) );
-#define LOCAL( attribute, Type, name, path ) attribute##Is( entities->getEntity<Type const>( path ) );
-#include "agent/AgentTable.h"
-
+   fetchMounts( entities );
+   VEK_ASSERT( koraStatus(), "no chip status: nothing can be counted" );
    clearCountersRequestIs();
    groupSizeInfoIs();
-   auto const & common = flexCounterCommonSmInfo();
-   common->entityManagerIs( entities );
-   common->koraStatusIs( koraStatus() );
-   common->clearCountersRequestIs( clearCountersRequest() );
-   common->ethIntfStatusDirIs( ethIntfStatusDir() );
-   common->agentConfigDirIs( flexCounterAgentConfigDir() );
-   common->agentStatusDirIs( flexCounterAgentStatusDir() );
-
+   createCommonSmInfo( entities );
    setSystemLimits( entities->getEntity<Hardware::Kora::FruConfig const>( "hardware/kora/system/config/fru" ) );
    setUpWriters();
    mountTables( entities );
@@ -60,9 +50,25 @@ void Agent::doMountsComplete( Keldo::MountStatus status, Vek::Ptr<Keldo::EntityM
    doCreateSms();
 }
 
+// A path with an entity of another type leaves its attribute null.
+void Agent::fetchMounts( Vek::Ptr<Keldo::EntityManager> const & entities ) {
+#define MOUNT( attribute, Type, mode, path ) attribute##Is( entities->getEntity<Type>( mountPath( path ) ) );
+#define LOCAL( attribute, Type, name, path ) attribute##Is( entities->getEntity<Type const>( path ) );
+#include "agent/AgentTable.h"
+}
+
+void Agent::createCommonSmInfo( Vek::Ptr<Keldo::EntityManager> const & entities ) {
+   auto const common = Vek::make<FlexCounterCommonSmInfo>();
+   common->entityManagerIs( entities );
+   common->koraStatusIs( koraStatus() );
+   common->clearCountersRequestIs( clearCountersRequest() );
+   common->ethIntfStatusDirIs( ethIntfStatusDir() );
+   common->agentConfigDirIs( flexCounterAgentConfigDir() );
+   common->agentStatusDirIs( flexCounterAgentStatusDir() );
+   flexCounterCommonSmInfoIs( common );
+}
+
 void Agent::setSystemLimits( Vek::Ptr<Hardware::Kora::FruConfig const> const & fruConfig ) {
-   if( !koraStatus() )
-      return;
    auto const limits = Vek::Entity::singleton<Hardware::Kora::SystemLimits>( "Hardware::Kora::SystemLimits" );
    limits->sysFruConfigIs( fruConfig );
    limits->queuesPerGenericCoppPortIs( koraStatus()->queuesPerGenericCoppPort() );
@@ -80,25 +86,31 @@ void Agent::setUpWriters() {
       aclDropConfig()->writerMountNameIs( "KoraCounters" );
 }
 
+namespace {
+
+template<class Table>
+Vek::Ptr<Table> mounted( VekPlinx::Mount & tables, char const * collection, U32 size, Vek::String const & path ) {
+   VekPlinx::MountInfo info( VekPlinx::writer );
+   info.collectionInfoIs( { collection, size } );
+   tables.doMount( path, type<Table>(), info );
+   return tables.getEntity<Table>( path );
+}
+
+} // namespace
+
 void Agent::mountTables( Vek::Ptr<Keldo::EntityManager> const & entities ) {
-   if( !koraStatus() )
-      return;
-   if( ethIntfCounterWriterStatus() )
-      allEthIntfCountersIs( Interface::EthIntfCounterMountHelper( shmemEm() )
-                               .doMountWrite( ethIntfCounterWriterStatus()->name(), "current",
-                                  koraStatus()->intfTableSize() ) );
+   U32 const intfs = koraStatus()->intfTableSize();
+   if( auto const & writer = ethIntfCounterWriterStatus() )
+      allEthIntfCountersIs(
+         Interface::EthIntfCounterMountHelper( shmemEm() ).doMountWrite( writer->name(), "current", intfs ) );
 
    VekPlinx::Mount tables( entities );
    tables.handleInitialized();
-   auto const mounted = [ & ]<class Table>( std::type_identity<Table>, char const * collection, U32 size,
-                           Vek::String const & path ) {
-      VekPlinx::MountInfo info( VekPlinx::writer );
-      info.collectionInfoIs( { collection, size } );
-      tables.doMount( path, type<Table>(), info );
-      return tables.getEntity<Table>( path );
-   };
-#define TABLE( attribute, Type, collection, size, path ) \
-   attribute##Is( mounted( std::type_identity<Type>(), collection, size, path ) );
+   if( auto const & writer = queueCounterWriterConfig() )
+      allIntfQueueCountersIs( mounted<Interface::QueueCounter::AllIntfQueueCounters>(
+         tables, "intfQueueCounter", intfs, "counters/queue/" + writer->writerMountName() + "/current" ) );
+#define TABLE( attribute, Type, collection, size, path )                                                             \
+   attribute##Is( mounted<Type>( tables, collection, size, path ) );
 #include "agent/AgentTable.h"
 }
 

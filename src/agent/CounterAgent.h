@@ -21,6 +21,7 @@ class Agent : public AgentBase::CAgent {
 #include "agent/AgentTable.h"
 
    VEK_ATTR( Vek::Ptr<Interface::AllEthIntfCounterPlinx>, allEthIntfCounters );
+   VEK_ATTR( Vek::Ptr<Interface::QueueCounter::AllIntfQueueCounters>, allIntfQueueCounters );
    VEK_ATTR( U32, dmaSizePerCop ); // bytes of command-ring memory for one coprocessor
 
    void doInit() override;
@@ -31,6 +32,9 @@ class Agent : public AgentBase::CAgent {
    static constexpr U32 cmdRingSize = 6664;
    static constexpr Vek::Seconds crpsInterruptQuietPeriod = 120;
 
+   Vek::String mountPath( Vek::String const & path ) const; // of a row
+   void fetchMounts( Vek::Ptr<Keldo::EntityManager> const & entities );
+   void createCommonSmInfo( Vek::Ptr<Keldo::EntityManager> const & entities );
    void setSystemLimits( Vek::Ptr<Hardware::Kora::FruConfig const> const & fruConfig );
    void setUpWriters();
    void mountTables( Vek::Ptr<Keldo::EntityManager> const & entities );

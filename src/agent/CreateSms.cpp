@@ -33,8 +33,8 @@ void Agent::doCreateSms() {
    fifoDmaStatusIs();
    fifoDmaSmIs( koraStatus(), sliceConfig(), fifoDmaConfig(), fifoDmaStatus(), bypassHardware );
    crpsProgramSmIs( koraCmdletRequiredStatus(), koraStatus(), counterEngineHwConfig(),
-      counterEngineStatusDirKoraCounters(), counterEnginePollStatus(), fifoDmaConfig(), fifoDmaStatus(), shadowStatus(),
-      downloadRequest, bypassHardware, flushEntityLogConfig(),
+      counterEngineStatusDirKoraCounters(), counterEnginePollStatus(), fifoDmaConfig(), fifoDmaStatus(),
+      shadowStatus(), downloadRequest, bypassHardware, flushEntityLogConfig(),
       crpsProgramHelperFactoryImplFactory( koraStatus(), koraCmdletRequiredStatus(), shadowConfig(), shadowStatus(),
          groupFeatureConfigDir(), groupFeatureStatus() ) );
    crpsInterruptDataIs( CrpsInterruptSm::agentInterruptDataFactory() );
@@ -46,8 +46,8 @@ void Agent::doCreateSms() {
       Vek::Ptr<Uxo::Counters::FapInfoDir const>(), flexCounterTableDir(), entityManager() );
    createFeatureSms();
    auto const entryHandler = Vek::make<CrpsEntryHandler>( counterEngineStatus(), koraStatus(), flexCounterSmDir() );
-   auto const accessor = Vek::make<CounterEngineAccessor>( koraStatus(), tmMapping(), trafficClassMapping(),
-      counterEngineStatus(), entityManager(), true );
+   auto const accessor = Vek::make<CounterEngineAccessor>(
+      koraStatus(), tmMapping(), trafficClassMapping(), counterEngineStatus(), entityManager(), true );
 
    resolveFeatures();
    crpsAllocationSmIs( specialCounterFeaturesResolvedFeatureConfigDir(), koraStatus(), counterEngineHwConfig() );
@@ -63,13 +63,13 @@ void Agent::doCreateSms() {
 // One machine a feature, filed under the ids that it counts.
 void Agent::createFeatureSms() {
    flexCounterSmDirIs( Vek::make<FlexCounterSmDir>() );
-   auto const registered = [ this ]( Vek::Ptr<FlexCounterControlSm> const & sm, std::initializer_list<FeatureId> ids ) {
+   auto const file = [ this ]( Vek::Ptr<FlexCounterControlSm> const & sm, std::initializer_list<FeatureId> ids ) {
       for( FeatureId const id : ids )
          flexCounterSmDir()->flexCounterSmTableIs( id, sm );
    };
    auto const vlanCommonCounters = Vek::make<VlanCommonCountersHelper>();
-   registered( Vek::make<VlanCounterControlSm>(
-                  counterEngineStatus(), flexCounterCommonSmInfo(), bridgingHwEnabled(), vlanCommonCounters ),
+   file( Vek::make<VlanCounterControlSm>(
+            counterEngineStatus(), flexCounterCommonSmInfo(), bridgingHwEnabled(), vlanCommonCounters ),
       { FlexCounters::VlanIngress_, FlexCounters::VlanEgress_ } );
 }
 

@@ -1,11 +1,13 @@
 #include "agent/FeatureMounts.h"
 
+#include "agent/AgentTrace.h"
 #include "agent/AgentTypes.h"
 #include "env/Env.h"
 
 namespace KoraCounters {
 
-void doFeatureMounts( Vek::Ptr<Keldo::MountGroup> const & mounts ) {
+void doFlexCounterFeatureMounts( Vek::Ptr<Keldo::MountGroup> const & mounts ) {
+   VEK_TRACE( agentTrace, 8, "Agent::doFlexCounterFeatureMounts" );
    using Vek::type;
    // clang-format off
    Keldo::Mount const rows[] = {

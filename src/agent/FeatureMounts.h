@@ -5,6 +5,6 @@
 namespace KoraCounters {
 
 // Asks for what the counter features read beyond the agent's own mounts, feature by feature.
-void doFeatureMounts( Vek::Ptr<Keldo::MountGroup> const & mounts );
+void doFlexCounterFeatureMounts( Vek::Ptr<Keldo::MountGroup> const & mounts );
 
 } // namespace KoraCounters

@@ -9,32 +9,32 @@ using Hardware::Kora::FapRevision;
 
 void Agent::populateIntfCounterRegs() {
    intfCounterRegDirIs();
-   if( !koraStatus() )
-      return;
    for( FapRevision const & revision : { FapRevision::fapRevAradB0(), FapRevision::fapRevAradB1(),
            FapRevision::fapRevAradPlusA0(), FapRevision::fapRevJerichoA0(), FapRevision::fapRevJerichoA1(),
            FapRevision::fapRevJerichoB0(), FapRevision::fapRevJerichoPlusA0(), FapRevision::fapRevJerichoPlusA1(),
            FapRevision::fapRevJerichoPlus81A0(), FapRevision::fapRevJerichoPlus81A1(),
            FapRevision::fapRevJerichoPlus82A0(), FapRevision::fapRevJerichoPlus82A1(),
-           FapRevision::fapRevJerichoPlus84A0(), FapRevision::fapRevJerichoPlus84A1(), FapRevision::fapRevQumranAxA0(),
-           FapRevision::fapRevQumranAxB0(), FapRevision::fapRevJericho2B0(), FapRevision::fapRevJericho2B1(),
-           FapRevision::fapRevJericho2cA0(), FapRevision::fapRevJericho2cA1(), FapRevision::fapRevQumran2aA0(),
-           FapRevision::fapRevQumran2aB0(), FapRevision::fapRevQumran2aB1() } )
+           FapRevision::fapRevJerichoPlus84A0(), FapRevision::fapRevJerichoPlus84A1(),
+           FapRevision::fapRevQumranAxA0(), FapRevision::fapRevQumranAxB0(), FapRevision::fapRevJericho2B0(),
+           FapRevision::fapRevJericho2B1(), FapRevision::fapRevJericho2cA0(), FapRevision::fapRevJericho2cA1(),
+           FapRevision::fapRevQumran2aA0(), FapRevision::fapRevQumran2aB0(), FapRevision::fapRevQumran2aB1() } )
       if( koraStatus()->supportedFapRevMajorHas( revision.majorRev ) )
          intfCounterRegDir()->fapRegInfoIs( Hardware::Kora::fapIntfCounterRegInfoFactory( revision ) );
 }
 
 void Agent::populateDescriptors() {
    if( debugDescriptor() )
-      counterPopulateHelperIs( debugDescriptor(),
-         Hardware::Kora::supportedFapRevMajors( koraStatus(), Hardware::Kora::fapTypeUnknown_ ) );
+      counterPopulateHelperIs(
+         debugDescriptor(), Hardware::Kora::supportedFapRevMajors( koraStatus(), Hardware::Kora::fapTypeUnknown_ ) );
 }
 
 void Agent::computeDmaSize() {
+   VEK_TRACE( agentTrace, 8, "Agent::computeDmaSize" );
    // Words that the reads of all debug registers of a chip take; the greediest revision decides.
    U32 descWords = 0;
    if( debugDescriptor() )
       for( auto const & [ revision, descriptors ] : debugDescriptor()->desc() ) {
+         VEK_TRACE( agentTrace, 8, "Fap revision has ", descriptors->descDir()->descriptorCount(), " descriptors" );
          U32 words = 0;
          for( auto const & [ index, descriptor ] : descriptors->descDir()->descriptor() )
             if( !descriptor->isExternal() )
@@ -43,10 +43,16 @@ void Agent::computeDmaSize() {
       }
 
    U32 intfWords = 0;
-   for( auto const & [ revision, info ] : intfCounterRegDir()->fapRegInfo() )
-      intfWords = std::max( intfWords,
-         info->maxTotalDescWidthPerIntf( 8, 2 ) * Hardware::Kora::maxNifPortsPerCore( revision.majorRev )
-            * Hardware::Kora::numCoresForFapRevMajor( revision.majorRev ) );
+   for( auto const & [ revision, info ] : intfCounterRegDir()->fapRegInfo() ) {
+      U32 const widthPerIntf = info->maxTotalDescWidthPerIntf( 8, 2 );
+      U32 const intfsPerCore = Hardware::Kora::maxNifPortsPerCore( revision.majorRev );
+      U32 const numCores = Hardware::Kora::numCoresForFapRevMajor( revision.majorRev );
+      U32 const width = widthPerIntf * intfsPerCore * numCores;
+      intfWords = std::max( intfWords, width );
+      VEK_TRACE( agentTrace, 8, " fapRevision: ", revision, ", widthPerIntf: ", widthPerIntf,
+         ", intfsPerCore: ", intfsPerCore, ", numCores: ", numCores, ", width: ", width,
+         ", maxIntfCountersDmaWidth: ", intfWords );
+   }
 
    U32 const size = std::max( 4096u, 4 * ( descWords + intfWords ) );
    VEK_TRACE( agentTrace, 0, "DMA size for intf/debug counters: ", size, " bytes/fap" );

@@ -45,6 +45,7 @@ void ValidFapSm::handlePortMapVersion() {
 }
 
 void ValidFapSm::handleValidCop( U32 cop ) {
+   VEK_TRACE( agentTrace, 8, "ValidFapSm::handleValidCop copId:", cop );
    auto const mask = validCop_->fapmask( cop ); // empty once the coprocessor has gone
    for( auto const & [ fap, its ] : Vek::Walk( validCopForFap_ ) )
       if( its == cop && !mask.has( fap ) ) {

@@ -13,7 +13,7 @@ namespace {
 
 Vek::Trace trace( "CrpsAllocationSm" );
 
-Hardware::Kora::Counters::CrpsId firstCrps( CrpsChunkInfo const & chunk ) { return chunk.coreCrpsInfo( 0 ).crpsId; }
+U32 firstCrps( CrpsChunkInfo const & chunk ) { return chunk.coreCrpsInfo( 0 ).crpsId.value(); }
 
 } // namespace
 
@@ -21,8 +21,9 @@ CrpsAllocator::CrpsAllocator(
    Vek::Ptr<SmAllocationInfo const> const & chip, Vek::Ptr<CounterHwConfig> const & config )
    : chip_( chip ),
      config_( config ) {
-   for( auto const & [ crps, block ] : chip_->blocks )
-      crpss_.push_back( crps );
+   for( U32 crps = 0; crps < chip_->blocks.size(); ++crps )
+      if( chip_->blocks[ crps ].size )
+         crpss_.push_back( crps );
    for( auto const & [ key, allocation ] : config_->sourceAllocationInfoPtr() )
       if( key.fapType != chip_->fapType )
          continue;
@@ -40,9 +41,9 @@ bool CrpsAllocator::isPossible( CrpsSourceAllocationInfo const & allocation ) co
       if( !chip_->isAllocatableFeature( feature ) )
          return false;
    for( auto const & [ index, chunk ] : allocation.chunkInfo() ) {
-      auto const block = chip_->blocks.find( firstCrps( *chunk ) );
-      if( block == chip_->blocks.end() || block->second.size != chunk->size()
-         || chunk->coreCrpsInfos() != chip_->crpsCounters->maxNumCores() || used[ block->first.value() ] )
+      U32 const crps = firstCrps( *chunk );
+      if( crps >= chip_->blocks.size() || chip_->blocks[ crps ].size != chunk->size() || used[ crps ]
+         || chunk->coreCrpsInfos() != chip_->crpsCounters->maxNumCores() )
          return false;
    }
    return true;
@@ -65,28 +66,34 @@ CrpsAllocator::Features CrpsAllocator::publishedFeatures( CrpsSource const & sou
    return features;
 }
 
+CrpsAllocator::CrpsSet CrpsAllocator::crpssOf( CrpsSourceAllocationInfo const & allocation ) {
+   CrpsSet crpss;
+   for( auto const & [ index, chunk ] : allocation.chunkInfo() )
+      crpss.set( firstCrps( *chunk ) );
+   return crpss;
+}
+
 VirtualCrpsList CrpsAllocator::publishedCrpsList( CrpsSource const & source ) const {
    VirtualCrpsList blocks;
    if( auto const its = published_.find( source ); its != published_.end() )
       for( auto const & [ index, chunk ] : its->second->chunkInfo() )
-         blocks.push_back( chip_->blocks.at( firstCrps( *chunk ) ) );
+         blocks.push_back( chip_->blocks[ firstCrps( *chunk ) ] );
    return blocks;
 }
 
 CrpsAllocator::CrpsSet CrpsAllocator::usedCrpss() const {
    CrpsSet used;
    for( auto const & [ source, allocation ] : published_ )
-      for( auto const & [ index, chunk ] : allocation->chunkInfo() )
-         used.set( firstCrps( *chunk ).value() );
+      used |= crpssOf( *allocation );
    return used;
 }
 
 VirtualCrpsList CrpsAllocator::freeVirtualCrpsList() const {
    VirtualCrpsList free;
    CrpsSet const used = usedCrpss();
-   for( auto const & [ crps, block ] : chip_->blocks )
-      if( !used[ crps.value() ] )
-         free.push_back( block );
+   for( U32 const crps : crpss_ )
+      if( !used[ crps ] )
+         free.push_back( chip_->blocks[ crps ] );
    return free;
 }
 
@@ -185,8 +192,8 @@ SrcVirtualAlloc CrpsAllocator::needsOf( CrpsSource const & source, Features cons
          chip_->crpsCounters->supersetAttributeForFeature( feature, attributes, needs.commonFeatureAttr );
    for( auto const & [ feature, attributes ] : features ) {
       needs.numEntries = std::max( needs.numEntries, chip_->featureSize( feature, needs.commonFeatureAttr ) );
-      VirtualCrpsList const usable = chip_->featureUsableCrpsList( feature );
-      if( needs.usableCrpsList.empty() || usable.size() < needs.usableCrpsList.size() )
+      VirtualCrpsList const & usable = chip_->featureUsableCrpsList( feature );
+      if( feature == features.begin()->first || usable.size() < needs.usableCrpsList.size() )
          needs.usableCrpsList = usable;
    }
    return needs;
@@ -205,7 +212,7 @@ bool CrpsAllocator::doAllocateVirtualCrps( VirtualAllocResult & changed ) const 
       if( std::none_of( changed.begin(), changed.end(),
              [ &source = source ]( SrcVirtualAlloc const & its ) { return its.source == source; } ) )
          changed.push_back( needsOf( source, publishedFeatures( source ) ) );
-   return reshuffle( chip_->allVirtualCrpsList(), changed );
+   return reshuffle( chip_->allVirtualCrpsList, changed );
 }
 
 // ---- Publication ----
@@ -226,10 +233,9 @@ bool CrpsAllocator::updateHwConfigAllocation( VirtualAllocResult sources ) {
    CrpsSet released;
    for( SrcVirtualAlloc const & source : sources )
       if( auto const its = published_.find( source.source ); its != published_.end() )
-         for( auto const & [ index, chunk ] : its->second->chunkInfo() )
-            released.set( firstCrps( *chunk ).value() );
+         released |= crpssOf( *its->second );
    CrpsSet used = usedCrpss() & ~released;
-   std::stable_partition( crpss_.begin(), crpss_.end(), [ & ]( CrpsId crps ) { return !released[ crps.value() ]; } );
+   std::stable_partition( crpss_.begin(), crpss_.end(), [ & ]( U32 crps ) { return !released[ crps ]; } );
    for( SrcVirtualAlloc const & source : sources )
       publish( source, used );
    return released.any();
@@ -253,10 +259,10 @@ void CrpsAllocator::publish( SrcVirtualAlloc const & source, CrpsSet & used ) {
    }
    U8 index = 0;
    for( VirtualCrps const & block : source.virtualCrpsAlloc ) {
-      auto const crps = std::find_if( crpss_.begin(), crpss_.end(),
-         [ & ]( CrpsId its ) { return !used[ its.value() ] && chip_->blocks.at( its ) == block; } );
+      auto const crps = std::find_if(
+         crpss_.begin(), crpss_.end(), [ & ]( U32 its ) { return !used[ its ] && chip_->blocks[ its ] == block; } );
       VEK_ASSERT( crps != crpss_.end(), "No free CRPS matching virtualCrps found" );
-      used.set( crps->value() );
+      used.set( *crps );
       auto const chunk = allocation->chunkInfoIs( index++, block.size );
       for( U8 core = 0; core < chip_->crpsCounters->maxNumCores(); ++core )
          chunk->coreCrpsInfoIs( { core, chip_->crpsOnCore( *crps, core ) } );

@@ -50,9 +50,8 @@ class CrpsAllocator {
    static void withdraw( CounterHwConfig & config, Hardware::Kora::SourceAndFapType const & key );
 
  private:
-   using CrpsId = Hardware::Kora::Counters::CrpsId;
    using CrpsSourceAllocationInfo = Hardware::Kora::CrpsSourceAllocationInfo;
-   using CrpsSet = std::bitset<CrpsId::invalid>; // blocks, by the engine on their first core
+   using CrpsSet = std::bitset<Hardware::Kora::Counters::CrpsId::invalid>; // blocks, by their first core's engine
    using Features = std::map<FeatureId, FeatureAttributes>;
 
    struct Selection {
@@ -66,6 +65,7 @@ class CrpsAllocator {
    CrpsSource sourceOf( FeatureId feature ) const; // none: it isn't counted
    Features publishedFeatures( CrpsSource const & source ) const;
    VirtualCrpsList publishedCrpsList( CrpsSource const & source ) const;
+   static CrpsSet crpssOf( CrpsSourceAllocationInfo const & allocation );
    CrpsSet usedCrpss() const;
    VirtualCrpsList freeVirtualCrpsList() const;
 
@@ -78,7 +78,7 @@ class CrpsAllocator {
    Vek::Ptr<SmAllocationInfo const> chip_;
    Vek::Ptr<CounterHwConfig> config_;
    std::map<CrpsSource, Hardware::Kora::CrpsSourceAllocationInfoPtr> published_;
-   std::vector<CrpsId> crpss_; // all blocks, the longest unused first
+   std::vector<U32> crpss_; // all blocks, by their first core's engine; the longest unused first
 };
 
 } // namespace KoraCounters

@@ -152,7 +152,7 @@ void CrpsProgramFapSm::handleSrcSmState() {
       else if( srcSm->state() == CrpsSrcSm::enabled_
          && counterEngineFapStatus_->sourceAllocationInfo( source ) != srcSm->srcAllocInfo() ) {
          counterEngineFapStatus_->sourceAllocationInfoIs( srcSm->srcAllocInfo() );
-         handleCounterSource( source ); // the configuration may have moved on
+         handleCounterSource( source ); // which tells the version that the chip has
       }
    handleRestartProgress();
 }

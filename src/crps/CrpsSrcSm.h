@@ -8,8 +8,8 @@
 //  - A source holds all its engines or none. It waits for those that another source of the chip still holds.
 //  - Engines that are held have their DMA. They are given back only when the counter engine has read what they had
 //    counted, so no count is lost, and none is taken for the next source's.
-//  - A disable in the midst of a step lets that step end, then undoes everything. One that comes before the source
-//    got its engines leaves the chip alone.
+//  - A disable in the midst of a step lets that step end, then undoes everything, also what was never done. While
+//    others hold its engines, the source leaves the chip alone.
 
 #include "koracounters/CrpsProgram.h"
 

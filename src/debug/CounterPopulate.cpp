@@ -15,17 +15,15 @@ namespace {
 
 Vek::Trace trace( "CounterPopulate" );
 
-constexpr FapRevision supportedRevisions[] = {
-   FapRevision::fapRevAradA0(), FapRevision::fapRevAradB0(), FapRevision::fapRevAradB1(),
-   FapRevision::fapRevAradPlusA0(), FapRevision::fapRevJerichoA0(), FapRevision::fapRevJerichoA1(),
-   FapRevision::fapRevJerichoB0(), FapRevision::fapRevJerichoPlusA0(), FapRevision::fapRevJerichoPlusA1(),
-   FapRevision::fapRevJerichoPlus81A0(), FapRevision::fapRevJerichoPlus81A1(), FapRevision::fapRevJerichoPlus82A0(),
-   FapRevision::fapRevJerichoPlus82A1(), FapRevision::fapRevJerichoPlus84A0(), FapRevision::fapRevJerichoPlus84A1(),
-   FapRevision::fapRevQumranAxA0(), FapRevision::fapRevQumranAxB0(), FapRevision::fapRevJericho2B0(),
-   FapRevision::fapRevJericho2B1(), FapRevision::fapRevJericho2cA0(), FapRevision::fapRevJericho2cA1(),
-   FapRevision::fapRevJericho2cPlusA0(), FapRevision::fapRevQumran2aA0(), FapRevision::fapRevQumran2aB0(),
-   FapRevision::fapRevQumran2aB1()
-};
+constexpr FapRevision supportedRevisions[] = { FapRevision::fapRevAradA0(), FapRevision::fapRevAradB0(),
+   FapRevision::fapRevAradB1(), FapRevision::fapRevAradPlusA0(), FapRevision::fapRevJerichoA0(),
+   FapRevision::fapRevJerichoA1(), FapRevision::fapRevJerichoB0(), FapRevision::fapRevJerichoPlusA0(),
+   FapRevision::fapRevJerichoPlusA1(), FapRevision::fapRevJerichoPlus81A0(), FapRevision::fapRevJerichoPlus81A1(),
+   FapRevision::fapRevJerichoPlus82A0(), FapRevision::fapRevJerichoPlus82A1(), FapRevision::fapRevJerichoPlus84A0(),
+   FapRevision::fapRevJerichoPlus84A1(), FapRevision::fapRevQumranAxA0(), FapRevision::fapRevQumranAxB0(),
+   FapRevision::fapRevJericho2B0(), FapRevision::fapRevJericho2B1(), FapRevision::fapRevJericho2cA0(),
+   FapRevision::fapRevJericho2cA1(), FapRevision::fapRevJericho2cPlusA0(), FapRevision::fapRevQumran2aA0(),
+   FapRevision::fapRevQumran2aB0(), FapRevision::fapRevQumran2aB1() };
 
 // A tag without a stepping stands for all steppings.
 bool standsFor( FapRevision const & tag, FapRevision const & revision ) {
@@ -48,7 +46,9 @@ void check( DescriptorStruct const & row ) {
 class Revision { // that may be present
  public:
    Revision( FapRevision const & revision, FapDescriptorDir & dir, Vek::Ptr<BlockNameToAddr> const & blocks )
-      : revision_( revision ), name_( stringValue( revision.majorRev ).substr( 5 ) ), blocks_( blocks ) {
+      : revision_( revision ),
+        name_( stringValue( revision.majorRev ).substr( 5 ) ),
+        blocks_( blocks ) {
       if( revision.minorRev )
          name_ += stringValue( revision.minorRev ).substr( 5 );
       auto const descriptor = dir.descIs( revision );
@@ -69,14 +69,15 @@ class Revision { // that may be present
          descDir_->descriptorCountIs( nextIndex_ );
          descDir_->versionNumberInc( 1 );
       }
-      VEK_TRACE( trace, 0, name_, " debug descriptor count: ", nextIndex_ );
+      if( nextIndex_ )
+         VEK_TRACE( trace, 0, name_, " debug descriptor count: ", nextIndex_ );
    }
 
  private:
    void add( DescriptorStruct const & row ) {
-      auto const descriptor = descDir_->descriptorIs( nextIndex_++, row.name, row.width, blocks_->addr( row.blockName ),
-         row.regAddr, CounterFetchType( row.fetchType ), Uxo::Counters::CounterDisplayType( row.displayType ),
-         row.displayName );
+      auto const descriptor = descDir_->descriptorIs( nextIndex_++, row.name, row.width,
+         blocks_->addr( row.blockName ), row.regAddr, CounterFetchType( row.fetchType ),
+         Uxo::Counters::CounterDisplayType( row.displayType ), row.displayName );
       descriptor->counterTypeIs( CounterType( row.counterType ) );
       descriptor->vendorRegisterNameIs( row.vendorRegisterName );
       descriptor->instanceIs( row.instance );

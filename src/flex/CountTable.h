@@ -1,10 +1,10 @@
 #pragma once
-// What a feature has counted, by object, in the agent's own memory: the sums over all chips and cores since counting
-// began. Polling machines publish them. Nobody is told of changes, which come with every counter of every poll.
+// What a feature has counted, by object: the sums over all chips and cores since counting began. Polling machines
+// publish them. They lie in a shared file, so an agent that is killed leaves to the next one what it had counted and
+// not published yet. Nobody is told of changes, which come with every counter of every poll.
 
 #include "flexcounters/Tables.h"
-
-#include <unordered_map>
+#include "plinx/Storage.h"
 
 namespace KoraCounters {
 
@@ -13,19 +13,32 @@ class CountTable : public Vek::Entity {
  public:
    using Counts = FlexCounters::PacketsAndOctets;
 
+   CountTable( Vek::String const & path, U32 objects ) { counter_.writerIs( path, objects ); }
+
    Counts counter( Key const & key ) const { // zeros for what was never counted
-      auto const it = counter_.find( key );
-      return it == counter_.end() ? Counts() : it->second;
+      auto const entry = counter_.lookup( key );
+      return entry ? entry->counts : Counts();
    }
 
-   void counterInc( Key const & key, Counts const & counts ) { counter_[ key ] += counts; }
+   void counterInc( Key const & key, Counts const & counts ) {
+      if( Entry * const entry = counter_.entry( key ) ) {
+         entry->counts += counts;
+         counter_.commit( entry );
+      } else
+         counter_.is( { key, counts } );
+   }
 
-   void counterDel( Key const & key ) { counter_.erase( key ); }
+   void counterDel( Key const & key ) { counter_.del( key ); }
 
-   void counterDelAll() { counter_.clear(); }
+   void counterDelAll() {
+      for( Entry const & entry : counter_ )
+         counter_.del( entry.key );
+   }
 
  private:
-   std::unordered_map<Key, Counts> counter_;
+   using Entry = FlexCounters::CounterEntry<Key>;
+
+   Plinx::Map<Key, Entry> counter_;
 };
 
 } // namespace KoraCounters

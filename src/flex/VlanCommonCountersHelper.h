@@ -16,6 +16,8 @@ struct VlanCommonCounterKey {
 
 class VlanCommonCountersHelper : public CountTable<VlanCommonCounterKey> {
  public:
+   VlanCommonCountersHelper() : CountTable( "KoraCounters/vlanCommonCounters", 2 * 4094 ) {} // in and out
+
    void updateCounterEntry( Bridging::VlanId vlanId, bool egressPkt, U64 packets, U64 octets );
    void deleteAllCounterEntries();
 };

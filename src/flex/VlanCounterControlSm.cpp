@@ -6,7 +6,6 @@
 namespace KoraCounters {
 
 using Bridging::VlanId;
-using Plinx::Bridging::VlanStats;
 
 namespace {
 
@@ -22,26 +21,15 @@ class VlanCountersPollingHelper : public UxoHelper::UxoVlanCountersHelper {
    explicit VlanCountersPollingHelper( Vek::Ptr<VlanCommonCountersHelper const> const & commonCountersHelper )
       : commonCountersHelper_( commonCountersHelper ) {}
 
-   void getVlanCounters( VlanId vlanId, Vek::Ptr<UxoTypes::VlanCounters> const & newCounters,
-      Vek::Ptr<UxoTypes::VlanCounters> const & prevCounters ) override {
-      VlanStats const stats = vlanStats( vlanId );
-      newCounters->vlanStatsIs( stats );
-      prevCounters->vlanStatsIs( std::exchange( prevVlanStats_[ vlanId ], stats ) );
-   }
-
-   void updatePrevCounters( VlanId vlanId ) override { prevVlanStats_[ vlanId ] = vlanStats( vlanId ); }
-
- private:
-   VlanStats vlanStats( VlanId vlanId ) const {
+   void getVlanCounters( VlanId vlanId, Vek::Ptr<UxoTypes::VlanCounters> const & newCounters ) override {
       auto const in = commonCountersHelper_->counter( { vlanId, false } );
       auto const out = commonCountersHelper_->counter( { vlanId, true } );
-      return {
-         .inOctets = in.octets, .inUcastPkts = in.packets, .outOctets = out.octets, .outUcastPkts = out.packets
-      };
+      newCounters->vlanStatsIs(
+         { .inOctets = in.octets, .inUcastPkts = in.packets, .outOctets = out.octets, .outUcastPkts = out.packets } );
    }
 
+ private:
    Vek::Ptr<VlanCommonCountersHelper const> const commonCountersHelper_;
-   std::unordered_map<VlanId, VlanStats> prevVlanStats_; // as last handed out
 };
 
 } // namespace
@@ -56,7 +44,8 @@ VlanCounterControlSm::VlanCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngi
            FlexCounters::SubIntfL3Ingress_, FlexCounters::SubIntfL3Egress_ } )
       allowedFeatures()->featureIdIs( feature );
    handleInitialized();
-   updateHwEnabled(); // an earlier agent may have left it otherwise
+   updateHwEnabled( FlexCounters::VlanIngress_ ); // an earlier agent may have left it otherwise
+   updateHwEnabled( FlexCounters::VlanEgress_ );
 }
 
 void VlanCounterControlSm::updateCounters(
@@ -75,7 +64,7 @@ void VlanCounterControlSm::updateCounters(
 
 void VlanCounterControlSm::doEnableOrDisableFeature( FeatureId feature ) {
    VEK_TRACE( trace, 1, "doEnableOrDisableFeature featureId: ", feature );
-   updateHwEnabled();
+   updateHwEnabled( feature );
    if( isEnabled( feature ) ) {
       if( counterMemoryInitialized() )
          uxoVlanCountersSm_->handleVlanConfig();
@@ -88,9 +77,12 @@ void VlanCounterControlSm::doEnableOrDisableFeature( FeatureId feature ) {
    }
 }
 
-void VlanCounterControlSm::updateHwEnabled() {
-   bridgingHwEnabled_->vlanIngressCountersEnabledIs( isEnabled( FlexCounters::VlanIngress_ ) );
-   bridgingHwEnabled_->vlanEgressCountersEnabledIs( isEnabled( FlexCounters::VlanEgress_ ) );
+// One at a time: when an agent starts, the features that count already come one after the other.
+void VlanCounterControlSm::updateHwEnabled( FeatureId feature ) {
+   if( feature == FlexCounters::VlanIngress_ )
+      bridgingHwEnabled_->vlanIngressCountersEnabledIs( isEnabled( feature ) );
+   else if( feature == FlexCounters::VlanEgress_ )
+      bridgingHwEnabled_->vlanEgressCountersEnabledIs( isEnabled( feature ) );
 }
 
 void VlanCounterControlSm::setupCounterMemory() {

@@ -24,7 +24,7 @@ class VlanCounterControlSm : public FlexCounterControlSm {
    void setupCounterMemory() override;
    void cleanupCounterMemory() override;
    void doEnableOrDisableFeature( FeatureId feature ) override;
-   void updateHwEnabled();
+   void updateHwEnabled( FeatureId feature );
 
    Vek::Ptr<Bridging::HwEnabled> const bridgingHwEnabled_;
    Vek::Ptr<VlanCommonCountersHelper> const commonCountersHelper_;

@@ -68,10 +68,13 @@ TEST_F( AgentTest, aFailedMountStopsItWithTheReason ) {
    EXPECT_DEATH( start(), "status == Keldo::mountSuccess_.*CounterAgent.cpp.*[0-9]+" );
 }
 
-TEST_F( AgentTest, livesWithoutAnEntity ) {
-   sw.entity<Vek::Entity>( "hardware/kora/counter/debug/descriptor" ); // of a type that it doesn't know
+TEST_F( AgentTest, livesWithoutSomeEntities ) { // where others stand, of types that it doesn't know
+   sw.entity<Vek::Entity>( "hardware/kora/counter/debug/descriptor" );
+   sw.entity<Vek::Entity>(
+      Vek::String( Sim::Switch::cellPath ) + "/interface/queueCounter/writerConfigDir/KoraCounters" );
    CounterAgent const & agent = start();
    EXPECT_FALSE( agent.debugDescriptor() );
+   EXPECT_FALSE( agent.allIntfQueueCounters() );
    EXPECT_TRUE( agent.clearCountersSm() );
 }
 

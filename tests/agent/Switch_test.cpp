@@ -63,32 +63,20 @@ TEST( Switch, staysConsistentWhileCardsComeAndGo ) {
    }
 }
 
-TEST( Switch, countsOnTheEngineThatWasProgrammed ) {
+TEST( Switch, countsOnceTheAgentHasProgrammedEngines ) {
    Switch sw;
    auto const & card = sw.card( 3, Sim::Jericho2B0 );
-   SourceAndFapType const key{ { Counters::egressFlex_, 6 }, fapTypeJericho2_ };
-   auto const allocation = Vek::make<CrpsSourceAllocationInfo>( key );
-   allocation->featureIdIs( FlexCounters::SubIntfL2Egress_ );
-   for( U8 index = 0; index != 2; ++index )
-      for( U8 core = 0; core != 2; ++core )
-         allocation->chunkInfoIs( index, 32768u )->coreCrpsInfoIs( { core, static_cast<U8>( 4 + index ) } );
-
-   auto const send = [ & ] {
-      return sw.count( FlexCounters::SubIntfL2Egress_, card.fap(), 1, 32768 + 7, { 10, 1000 } );
-   };
+   auto const send = [ & ] { return sw.count( FlexCounters::SubIntfL2Egress_, card.fap(), 1, 7, { 10, 1000 } ); };
+   sw.start( KoraCounters::agentFactory );
    EXPECT_FALSE( send() );
-   sw.entity<Vek::Dir>( "hardware/kora/crps/KoraCounters" );
-   sw.entity<CounterEngineStatusDir>( "hardware/kora/crps/KoraCounters/Linecard3" )
-      ->counterEngineStatusIs( "Fap3/0" )
-      ->sourceAllocationInfoIs( allocation );
+   sw.enable( FlexCounters::SubIntfL2Egress_ );
+   sw.run( 10 );
    EXPECT_TRUE( send() );
 
-   Sim::CounterProcessor & counters = card.chip()->counters();
-   Counters::CoreCrpsInfo const engine{ 1, 5 };
-   counters.flush( counters.fifoOf( engine ), []( auto const & ) { return true; } );
+   auto const waiting = card.chip()->counters().pending();
+   ASSERT_EQ( waiting.size(), 1 );
    // This feature's engines see four octets more of each frame than there are on the wire.
-   EXPECT_EQ(
-      counters.sent(), ( std::map<Sim::CountedAt, Sim::Counts>{ { { key.crpsSource, engine, 7 }, { 10, 1040 } } } ) );
+   EXPECT_EQ( waiting.begin()->second, ( Sim::Counts{ 10, 1040 } ) );
 }
 
 TEST( Switch, leavesNoFiles ) {

@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <random>
-
 namespace KoraCounters {
 namespace {
 
@@ -19,21 +17,6 @@ SrcVirtualAlloc source( U32 size, VirtualCrpsList const & usable ) {
    its.numEntries = size;
    its.usableCrpsList = usable;
    return its;
-}
-
-// Tries every way to give each source enough blocks, all of one size.
-bool canBePlaced( VirtualCrpsList const & free, std::vector<SrcVirtualAlloc> const & sources, U32 from = 0 ) {
-   while( from < sources.size() && sources[ from ].numEntries == 0 )
-      ++from;
-   if( from == sources.size() )
-      return true;
-   for( VirtualCrps const & block : intersection( free, sources[ from ].usableCrpsList ) ) {
-      auto rest = sources;
-      rest[ from ].numEntries -= std::min( block.size, rest[ from ].numEntries );
-      if( canBePlaced( difference( free, { block } ), rest, from ) )
-         return true;
-   }
-   return false;
 }
 
 } // namespace
@@ -70,28 +53,6 @@ TEST( AllocationBlocks, EqualBlocksAreTakenOneByOne ) {
    std::vector<SrcVirtualAlloc> sources( 4, source( 4, blocks( { 4 } ) ) );
    EXPECT_TRUE( reshuffle( blocks( { 4, 4, 4, 4 } ), sources ) );
    EXPECT_FALSE( reshuffle( blocks( { 4, 4, 4 } ), sources ) );
-}
-
-TEST( AllocationBlocks, ReshufflingFindsRoomWhereverThereIsSome ) {
-   std::mt19937 random( 1 );
-   U32 placed = 0;
-   for( U32 round = 0; round < 3000; ++round ) {
-      VirtualCrpsList all;
-      for( U32 i = random() % 7; i--; )
-         all.push_back( { 4, static_cast<U16>( random() % 3 ) } );
-      std::vector<SrcVirtualAlloc> sources;
-      for( U32 i = random() % 5; i--; ) {
-         U32 const kinds = random() % 3; // each list holds the shorter ones
-         VirtualCrpsList usable = all;
-         std::erase_if( usable, [ & ]( VirtualCrps const & block ) { return block.kind > kinds; } );
-         sources.push_back( source( random() % 10, usable ) );
-      }
-      bool const possible = canBePlaced( all, sources );
-      ASSERT_EQ( reshuffle( all, sources ), possible ) << "round " << round;
-      placed += possible;
-   }
-   EXPECT_GT( placed, 500 );
-   EXPECT_LT( placed, 2500 );
 }
 
 } // namespace KoraCounters

@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <random>
 #include <set>
 
@@ -21,18 +22,22 @@ constexpr FeatureId alwaysOn[] = { EgressAclDrop_, IngressVoq_, EgressQueue_ };
 constexpr FeatureId twelveFeatures[] = { VlanTcIngress_, AclIngress_, Acl15_, Acl18_, Acl19_, Acl20_, EgressTunnel_,
    VtepDecap_, MplsLfib_, Ipv4Mcast_, MaxQueueSize_, DecapGroup_ };
 
-// A simulated system, where changes that never settle stop the agent.
-[[maybe_unused]] int const simulated = setenv( "SIMULATION_VMID", "1", 1 );
-
 struct Allocation : testing::Test {
    Allocation() {
       Vek::LogHandle::sinkIs(
          [ this ]( Vek::String const &, Vek::LogSeverity, Vek::String const & text ) { logged.push_back( text ); } );
+      Vek::Trace::maskIs( "CrpsAllocationSm", 1 << 1 );
+      Vek::Trace::sinkIs( [ this ]( auto const &... ) { ++unsettled; } );
       for( FeatureId const feature : alwaysOn )
          features->featureEnabledIs( feature, {} );
    }
 
-   ~Allocation() override { Vek::LogHandle::sinkIs( nullptr ); }
+   ~Allocation() override {
+      EXPECT_EQ( unsettled, 0 );
+      Vek::Trace::sinkIs( nullptr );
+      Vek::Trace::maskIs( "CrpsAllocationSm", 0 );
+      Vek::LogHandle::sinkIs( nullptr );
+   }
 
    void start( std::vector<FapRevMajor> const & majors ) {
       sm = nullptr;
@@ -58,6 +63,13 @@ struct Allocation : testing::Test {
       return its;
    }
 
+   std::map<SourceAndFapType, U32> versions() const {
+      std::map<SourceAndFapType, U32> its;
+      for( auto const & [ key, version ] : config->version() )
+         its[ key ] = version;
+      return its;
+   }
+
    void check() const;
    bool fits( FeatureId feature, FapType type, CrpsCounters const & chip ) const;
 
@@ -66,6 +78,18 @@ struct Allocation : testing::Test {
    Vek::Ptr<Status> status;
    Vek::Ptr<CrpsAllocationSm> sm;
    std::vector<Vek::String> logged;
+   U32 unsettled = 0; // changes that the machine has given up on
+};
+
+struct Meddler : Vek::Entity { // acts while an allocation is being published
+   Meddler( Vek::Ptr<CounterHwConfig> const & config, std::function<void()> its )
+      : act( std::move( its ) ),
+        watch( config, this, { { CounterHwConfig::versionAttr, &Meddler::handleVersion } } ) {}
+
+   void handleVersion() { act(); }
+
+   std::function<void()> const act;
+   Vek::Watch<CounterHwConfig> const watch;
 };
 
 // Whether some source could take the feature besides all that is published. Blocks of a family are all alike.
@@ -159,14 +183,14 @@ TEST_F( Allocation, TellsWhatDoesNotFitAndTriesAgainWhenThereIsRoom ) {
    for( FeatureId const feature : twelveFeatures )
       features->featureEnabledIs( feature, {} );
    EXPECT_TRUE( logged.empty() ) << Vek::text( logged );
-   auto const published = config->sourceAllocationInfoPtrs();
+   auto const published = versions();
    features->featureEnabledIs( SampledFlowTracking_, {} );
    ASSERT_EQ( logged.size(), 1 );
    EXPECT_NE( logged[ 0 ].find( "Hardware resources are insufficient to enable counters for feature "
                  + stringValue( SampledFlowTracking_ ) + " on switch chip type Arad" ),
       Vek::String::npos );
    EXPECT_TRUE( config->disabledFeatureHas( SampledFlowTracking_ ) );
-   EXPECT_EQ( config->sourceAllocationInfoPtrs(), published );
+   EXPECT_EQ( versions(), published );
 
    features->featureEnabledDel( DecapGroup_ );
    EXPECT_FALSE( config->disabledFeatureHas( SampledFlowTracking_ ) );
@@ -204,14 +228,10 @@ TEST_F( Allocation, AFeatureThatFailsOnOneFamilyCountsOnNone ) {
 TEST_F( Allocation, ARestartChangesNothing ) {
    start( { majorJericho_, majorJericho2_ } );
    features->featureEnabledIs( AclIngress_, {} );
-   std::vector<CrpsSourceAllocationInfoPtr> published;
-   for( auto const & [ key, allocation ] : config->sourceAllocationInfoPtr() )
-      published.push_back( allocation );
+   auto const published = versions();
    start( { majorJericho_, majorJericho2_ } );
-   for( auto const & [ key, allocation ] : config->sourceAllocationInfoPtr() ) {
-      EXPECT_TRUE( std::count( published.begin(), published.end(), allocation ) );
-      EXPECT_EQ( config->version( key ), 1 );
-   }
+   EXPECT_EQ( versions(), published );
+   check();
 }
 
 // What an earlier run has published must never keep the agent from starting.
@@ -252,24 +272,26 @@ TEST_F( Allocation, SurvivesADeathInTheMiddleOfPublishing ) {
 }
 
 TEST_F( Allocation, ChangesMadeWhilePublishingWaitForTheirTurn ) {
-   struct Meddler : Vek::Entity {
-      Meddler( Vek::Ptr<CounterHwConfig> const & config, Vek::Ptr<FeatureConfigDir> const & dir )
-         : features( dir ),
-           watch( config, this, { { CounterHwConfig::versionAttr, &Meddler::handleVersion } } ) {}
-
-      void handleVersion() {
-         features->featureEnabledDel( AclIngress_ );
-         features->featureEnabledIs( MplsLfib_, {} );
-      }
-
-      Vek::Ptr<FeatureConfigDir> const features;
-      Vek::Watch<CounterHwConfig> const watch;
-   };
    start( { majorJericho2_ } );
-   auto const meddler = Vek::make<Meddler>( config, features );
+   auto const meddler = Vek::make<Meddler>( config, [ this ] {
+      features->featureEnabledDel( AclIngress_ );
+      features->featureEnabledIs( MplsLfib_, {} );
+   } );
    features->featureEnabledIs( AclIngress_, {} );
    EXPECT_TRUE( families( AclIngress_ ).empty() );
    EXPECT_EQ( families( MplsLfib_ ).size(), 1 );
+   check();
+}
+
+TEST_F( Allocation, GivesUpOnChangesThatNeverSettle ) {
+   start( { majorJericho2_ } );
+   U32 groupSize = 1;
+   auto meddler = Vek::make<Meddler>(
+      config, [ & ] { features->featureEnabledIs( AclIngress_, { .groupSize = ++groupSize } ); } );
+   features->featureEnabledIs( AclIngress_, {} );
+   EXPECT_EQ( std::exchange( unsettled, 0 ), 1 );
+   meddler = nullptr;
+   features->featureEnabledIs( MplsLfib_, {} ); // makes up for it
    check();
 }
 
@@ -280,7 +302,7 @@ TEST_F( Allocation, StopsWithoutAnAlwaysOnFeature ) {
 
 TEST_F( Allocation, HoldsThroughRandomChangesAndRestarts ) {
    std::vector<std::vector<FapRevMajor>> const systems = { { majorArad_ }, { majorJericho_, majorJerichoPlus_ },
-      { majorQumranAx_ }, { majorJericho2_ }, { majorQumran2a_ }, { majorArad_, majorJericho_ },
+      { majorQumranAx_ }, { majorJericho2_, majorJericho2cPlus_ }, { majorQumran2a_ }, { majorArad_, majorJericho_ },
       { majorAradPlus_, majorJerichoPlus_, majorJericho2c_ } };
    std::vector<FeatureId> optional;
    for( auto const & [ feature, dynamic ] : CrpsCounters::crpsAllocationInfoFactory()->isDynamicCrpsFeature() )

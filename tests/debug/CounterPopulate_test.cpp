@@ -71,6 +71,16 @@ TEST_F( Population, PublishesARegisterWithItsFields ) {
    EXPECT_EQ( field->fetchType(), Uxo::Counters::maxWatermark_ ); // the register's
    EXPECT_EQ( field->widthInBits(), 14u );
    EXPECT_EQ( descriptors->nameToDescriptor( "Cdu0TxTotalPktWithErrCounter" )->mask(), 0xffffu );
+
+   auto const status = Vek::make<Hardware::Kora::Status>();
+   status->fapRevisionIs( 2, FapRevision::fapRevJericho2B0() );
+   EXPECT_EQ( descDirForFapRevision( dir, status, 2 ), descriptors );
+   EXPECT_FALSE( descDirForFapRevision( dir, status, 3 ) );
+   EXPECT_EQ( shmemIndexForCounter( descriptors, "Cdu0TxMlfMaxOccupancy" ), occupancy->index() );
+   EXPECT_EQ(
+      shmemIndexForCounter( descriptors, "Cdu0TxMlfMaxOccupancy.TX_MLF_MAX_OCCUPANCY_MLF0" ), field->index() );
+   for( char const * const unknown : { "Cdu0", "Cdu0TxMlfMaxOccupancy.", "Cdu0.TX_MLF_MAX_OCCUPANCY_MLF0", "" } )
+      EXPECT_EQ( shmemIndexForCounter( descriptors, unknown ), ~0u ) << unknown;
 }
 
 // A block without an address would have its registers read from another block.

@@ -9,22 +9,13 @@ using Bridging::VlanId;
 
 // Counts by hand. VLAN 13 throws.
 struct VlanHelper : UxoHelper::UxoVlanCountersHelper {
-   void getVlanCounters( VlanId vlanId, Vek::Ptr<UxoTypes::VlanCounters> const & newCounters,
-      Vek::Ptr<UxoTypes::VlanCounters> const & prevCounters ) override {
+   void getVlanCounters( VlanId vlanId, Vek::Ptr<UxoTypes::VlanCounters> const & newCounters ) override {
       if( vlanId == 13 )
          throw Vek::RangeException( "13" );
       newCounters->vlanStatsIs( { .inOctets = octets[ vlanId ] } );
-      prevCounters->vlanStatsIs( { .inOctets = std::exchange( before[ vlanId ], octets[ vlanId ] ) } );
-   }
-
-   void updatePrevCounters( VlanId vlanId ) override {
-      before[ vlanId ] = octets[ vlanId ];
-      begun.push_back( vlanId );
    }
 
    std::map<VlanId, U64> octets;
-   std::map<VlanId, U64> before;
-   std::vector<VlanId> begun;
 };
 
 struct VlanCounters : testing::Test {
@@ -79,7 +70,6 @@ TEST_F( VlanCounters, areThoseOfTheConfiguredVlans ) {
    helper->octets[ 20 ] = 260;
    sm->handleVlanConfig();
    EXPECT_EQ( shown( 20 ), 260u );
-   EXPECT_EQ( std::ranges::count( helper->begun, VlanId( 20 ) ), 1 );
 
    sm = nullptr;
    helper->octets[ 20 ] = 999;
@@ -105,10 +95,10 @@ TEST_F( VlanCounters, startAgainAtZeroWhenCleared ) {
 
    helper->octets[ 10 ] = 7; // the feature has begun to count anew
    pass( 5 );
-   EXPECT_EQ( shown( 10 ), 0u );
+   EXPECT_EQ( shown( 10 ), 7u );
    helper->octets[ 10 ] = 9;
    pass( 5 );
-   EXPECT_EQ( shown( 10 ), 2u );
+   EXPECT_EQ( shown( 10 ), 9u );
 }
 
 struct SviHelper : UxoCounters::SviCountersHelper {
@@ -121,11 +111,12 @@ struct SviHelper : UxoCounters::SviCountersHelper {
 
    void initCountersForSvi( Nelto::IntfId const &, Vek::Ptr<UxoTypes::IntfCountersBase> const & counters ) override {
       Interface::IntfStatistics statistics;
-      statistics.counter[ Interface::IntfStatistics::inUcastPkts ] = packets;
+      statistics.counter[ Interface::IntfStatistics::inUcastPkts ] = ingress ? packets : 0;
       counters->intfStatisticsIs( statistics );
    }
 
    U64 packets = 1'000'000;
+   bool ingress = true;
 };
 
 TEST( IntfCounters, haveRatesOfWhatIsNew ) {
@@ -152,6 +143,21 @@ TEST( IntfCounters, haveRatesOfWhatIsNew ) {
    helper->packets = 0;
    EXPECT_LT( polls( 1, 0 ), 100 );
    EXPECT_NEAR( polls( 20, 0 ), 0, 1 );
+
+   auto const shown = [ & ] {
+      constexpr auto in = Interface::IntfStatistics::inUcastPkts;
+      return counters->counter( "Vlan7" ).statistics.counter[ in ]
+         - snapshots->counterSnapshot( "Vlan7" ).statistics.counter[ in ];
+   };
+   U64 const counted = shown();
+   helper->packets = 700;
+   helper->ingress = false;
+   polls( 1, 0 );
+   helper->ingress = true;
+   sm->handleVlanIntf();
+   EXPECT_EQ( shown(), counted ); // old packets don't count again
+   polls( 1, 3 );
+   EXPECT_EQ( shown(), counted + 3 );
 }
 
 // Counts by internal VLAN, which interfaces hand on to each other.
@@ -184,7 +190,8 @@ TEST( IntfCounters, showNoPacketsOfOthers ) {
       return counters->counter( intf ).statistics.counter[ 0 ]
          - snapshots->counterSnapshot( intf ).statistics.counter[ 0 ];
    };
-   auto const come = [ & ]( char const * intf ) { status->intfStatusIs( intf, Vek::make<Interface::SubIntfStatus>() ); };
+   auto const come = [ & ](
+                        char const * intf ) { status->intfStatusIs( intf, Vek::make<Interface::SubIntfStatus>() ); };
    come( "Ethernet1.1" );
    EXPECT_FALSE( counters->counterHas( "Ethernet1.1" ) ); // nothing counts it yet
    helper->table->l3IdIs( "Ethernet1.1", 1006 );
@@ -194,12 +201,17 @@ TEST( IntfCounters, showNoPacketsOfOthers ) {
    status->intfStatusDel( "Ethernet1.1" );
    come( "Ethernet1.1" );
    EXPECT_EQ( shown( "Ethernet1.1" ), 0u );
+   helper->packets[ 1006 ] = 1007;
+   EXPECT_EQ( shown( "Ethernet1.1" ), 7u );
    helper->table->l3IdIs( "Ethernet1.1", 0 ); // down
-   EXPECT_FALSE( counters->counterHas( "Ethernet1.1" ) );
    come( "Ethernet2.1" );
    helper->table->l3IdIs( "Ethernet2.1", 1006 );
-   helper->packets[ 1006 ] = 1003;
+   helper->packets = { { 1006, 1010 }, { 1007, 5000 } };
+   EXPECT_EQ( shown( "Ethernet1.1" ), 7u );
    EXPECT_EQ( shown( "Ethernet2.1" ), 3u );
+   helper->table->l3IdIs( "Ethernet1.1", 1007 ); // up again
+   helper->packets[ 1007 ] += 2;
+   EXPECT_EQ( shown( "Ethernet1.1" ), 9u );
 }
 
 TEST( DropMonitors, addUpTotalsThatMayStartOver ) {

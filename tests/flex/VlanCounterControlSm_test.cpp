@@ -27,7 +27,7 @@ class Shown {
          auto shown = std::bit_cast<Fields>( *counts );
          auto const cleared = std::bit_cast<Fields>( *snapshot );
          for( std::size_t i = 0; i != shown.size(); ++i )
-            shown[ i ] -= std::min( shown[ i ], cleared[ i ] );
+            shown[ i ] -= cleared[ i ];
          return std::bit_cast<VlanStats>( shown );
       }
    }
@@ -210,14 +210,11 @@ TEST_F( VlanCounterFeature, takesOverFromAnEarlierAgent ) {
    sm->updateCounters( VlanEgress_, 0, 0, 100, 1000, 64000 );
    clear( "all" );
    sm->updateCounters( VlanEgress_, 0, 0, 100, 7, 700 );
-   poll();
-   sm = nullptr;
-   EXPECT_EQ( shown( 100 )->outUcastPkts, 7u ); // readers keep the last counts
-
    start();
+   EXPECT_EQ( shown( 100 )->outUcastPkts, 7u ); // polled or not
    sm->updateCounters( VlanEgress_, 0, 0, 100, 2000, 64000 );
    poll();
-   EXPECT_EQ( shown( 100 )->outUcastPkts, 2000u );
+   EXPECT_EQ( shown( 100 )->outUcastPkts, 2007u );
 
    sm = nullptr;
    countedIs( {} );

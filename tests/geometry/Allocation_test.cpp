@@ -11,9 +11,8 @@ using Counters::FeatureIdList;
 
 namespace {
 
-Vek::Ptr<CrpsSourceAllocationInfo> allocation(
-   CrpsSource const & source, std::vector<FeatureId> const & features, FapType type = fapTypeJericho2_ ) {
-   auto const made = Vek::make<CrpsSourceAllocationInfo>( SourceAndFapType{ source, type } );
+Vek::Ptr<CrpsSourceAllocationInfo> allocation( CrpsSource const & source, std::vector<FeatureId> const & features ) {
+   auto const made = Vek::make<CrpsSourceAllocationInfo>( SourceAndFapType{ source, fapTypeJericho2_ } );
    for( FeatureId const feature : features )
       made->featureIdIs( feature );
    return made;
@@ -44,9 +43,6 @@ TEST( Allocation, ASourceReadsBackFromItsText ) {
    EXPECT_EQ( CrpsSource::parse( "ingressFlex17" ), source );
    EXPECT_EQ( SourceAndFapType::parse( SourceAndFapType{ source, fapTypeJericho_ }.pretty() ).crpsSource, source );
    EXPECT_THROW( CrpsSource::parse( "ingressFlex" ), Vek::ParseError );
-   EXPECT_EQ( validateSource( source ), source );
-   EXPECT_DEATH( validateSource( {} ), "notAllocated0" );
-   EXPECT_DEATH( validateSource( { 7, 40 } ), "source" );
 }
 
 TEST( Allocation, EgressAclDropsLeaveTheSourceToOthers ) {
@@ -120,18 +116,10 @@ TEST( CounterEngineUtils, SupportsWhatSomeChipCanCount ) {
 
 TEST( CounterEngineUtils, FindsPublishedAllocations ) {
    auto const config = Vek::make<CounterHwConfig>( "config" );
-   auto const published = allocation( { 4, 8 }, { VlanIngress_ }, fapTypeJericho_ );
-   config->sourceAllocationInfoPtrIs( published );
-   config->sourceAllocationInfoIs( { { 4, 9 }, fapTypeJericho_ } )->featureIdIs( SviIngress_ ); // not yet published
+   config->sourceAllocationInfoPtrIs( allocation( { 4, 8 }, { VlanIngress_ } ) );
+   config->sourceAllocationInfoIs( { { 4, 9 }, fapTypeJericho2_ } )->featureIdIs( SviIngress_ ); // not yet published
    EXPECT_TRUE( CounterEngineUtils::isFeatureAllocated( config, VlanIngress_ ) );
    EXPECT_FALSE( CounterEngineUtils::isFeatureAllocated( config, SviIngress_ ) );
-   auto const source = [ & ]( FeatureId feature, FapType type ) {
-      return CounterEngineUtils::allocatedSourceForFeatureAndFapType( config, feature, type );
-   };
-   EXPECT_EQ( source( VlanIngress_, fapTypeJericho_ ), ( CrpsSource{ 4, 8 } ) );
-   EXPECT_EQ( source( VlanIngress_, fapTypeJericho2_ ), CrpsSource::notAllocatedSource() );
-   EXPECT_EQ(
-      CounterEngineUtils::sourceAllocInfoForFeatureAndFapType( config, VlanIngress_, fapTypeJericho_ ), published );
 }
 
 TEST( CounterEngineStatusHandlerSm, KeepsTheListOfEnabledFeatures ) {

@@ -112,6 +112,12 @@ TEST( CrpsCounters, AnUnknownMajorHasAnEmptyGeometry ) {
    EXPECT_EQ( CrpsCounters::crpsCountersFactory( static_cast<FapRevMajor>( 77 ) ).get(), &none );
 }
 
+TEST( CrpsCounters, OnlySourcesOfFeaturesAreValid ) {
+   EXPECT_EQ( validateSource( { 4, 17 } ), ( CrpsSource{ 4, 17 } ) );
+   EXPECT_DEATH( validateSource( {} ), "notAllocated0" );
+   EXPECT_DEATH( validateSource( { 7, 40 } ), "source" );
+}
+
 // Counts of addresses beyond a feature's size are lost.
 TEST( CrpsCounters, FeaturesHaveRoomForTheirAddresses ) {
    struct {

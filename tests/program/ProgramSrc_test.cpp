@@ -147,6 +147,12 @@ TEST_F( ProgramSrc, ADisableLetsTheRunningStepEnd ) {
       EXPECT_EQ( used->usedCrpss(), 0 );
       helpers->answersAtOnceIs( false );
    }
+   auto const its = source( { 3 } );
+   its->enable( pending );
+   helpers->calls.clear();
+   helpers->answersAtOnceIs( true );
+   its->disable( flushed ); // nothing was done yet
+   EXPECT_EQ( helpers->calls, undone );
 }
 
 TEST_F( ProgramSrc, ADisableWithoutEnginesLeavesTheChipAlone ) {

@@ -36,19 +36,12 @@ TEST_F( TraceTest, EvaluatesPiecesOnlyWhereTheLevelIsOn ) {
    EXPECT_EQ( lines, Lines{ "Trace_test 3 fap 65 1 0xff True" } );
 }
 
-TEST_F( TraceTest, SettingsReachHandlesOfThatNameNowAndLater ) {
-   Vek::Trace::settingsIs( "Trace_test=09,TraceTest.later=5" );
+TEST_F( TraceTest, MasksReachHandlesOfThatNameNowAndLater ) {
+   Vek::Trace::maskIs( "Trace_test", 1u << 0 | 1u << 9 );
    Vek::Trace const twin( "Trace_test" );
-   Vek::Trace const later( "TraceTest.later" );
-   EXPECT_TRUE( trace.on( 0 ) && trace.on( 9 ) && !trace.on( 5 ) );
-   EXPECT_TRUE( twin.on( 9 ) && later.on( 5 ) && !later.on( 9 ) );
-
    Vek::Trace const other( "TraceTest.other" );
-   Vek::Trace::settingsIs( "*=1, Trace_test=, broken, worse=x" );
-   EXPECT_TRUE( other.on( 1 ) && !trace.on( 0 ) && later.on( 5 ) );
-   Vek::Trace::settingsIs( "*=" );
-   EXPECT_FALSE( other.on( 1 ) );
-   Vek::Trace::settingsIs( nullptr );
+   EXPECT_TRUE( trace.on( 0 ) && trace.on( 9 ) && !trace.on( 5 ) );
+   EXPECT_TRUE( twin.on( 9 ) && !other.on( 9 ) );
 }
 
 struct Thrower {

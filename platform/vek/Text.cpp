@@ -1,4 +1,4 @@
-#include "vek/Value.h"
+#include "vek/Text.h"
 
 #include <algorithm>
 #include <cctype>

@@ -1,0 +1,303 @@
+#pragma once
+// The tables of plinx/Storage.h. Beyond what that header says, users rely on this:
+//  - A record changes as a whole for every reader. One that was half-written when its writer died is dropped.
+//  - Records are handed out as copies, so anything may change during a walk: it meets every record that is there
+//    all the time.
+//  - A damaged record counts as absent, with a trace; only safeLookup() raises Ilvon::Exception.
+
+#include "plinx/Storage.h"
+#include "vek/Value.h"
+
+#include <iterator>
+
+namespace Plinx {
+
+template<class K, class R>
+class Map : public Storage {
+ public:
+   // Grows beyond `capacity`. False: there can be no such file, and the table stays private.
+   bool writerIs( Vek::String const & path, U32 capacity ) {
+      reader_.reset();
+      path_ = tablePath( Mem::root(), path );
+      mapping_ = Mem::mapFile( path_, headerSize );
+      table_ = {};
+      try {
+         table_ = Table<K, R>( mapping_, path_ );
+      } catch( Ilvon::Exception const & exception ) {
+         doCorruptionDetected( exception.msg() );
+      }
+      if( table_ && table_->type != type() )
+         table_ = {};
+      if( !table_ && mapping_ && header( mapping_ )->format )
+         tell( "Starts afresh: ", path_ );
+      moveTo( std::max( capacity, table_.capacity() ), 0 );
+      return !path_.empty();
+   }
+
+   void readerIs( Vek::String const & path ) {
+      *this = {};
+      Mem::mapFile( tablePath( Mem::root(), path ), headerSize ); // keeps the place until the writer comes
+      reader_.emplace( Mem::root(), path );
+      changes(); // what is there already is no change
+   }
+
+   R safeLookup( K const & key, bool & present ) const {
+      if( reader_ ) {
+         std::optional<R> const record = reader_->lookup( key );
+         present = record.has_value();
+         return record.value_or( R() );
+      }
+      U32 const slot = table_ ? table_.find( key ) : table_.none;
+      if( slot == table_.broken )
+         throw Ilvon::CorruptionDetectedException( "Broken index in " + path_ );
+      present = slot != table_.none;
+      return present ? *table_.record( slot ) : R();
+   }
+
+   std::optional<R> lookup( K const & key ) const {
+      return guarded( [ & ]() -> std::optional<R> {
+         bool present;
+         R const record = safeLookup( key, present );
+         return present ? std::optional( record ) : std::nullopt;
+      } );
+   }
+
+   void is( R const & record ) { // inserts or replaces
+      U32 slot = slotOf( table_.keyOf( record ) );
+      if( slot != table_.none ) {
+         write( slot, record );
+         return;
+      }
+      if( free_.empty() && ( !table_ || table_->used == table_.capacity() ) )
+         moveTo( 2 * table_.capacity(), table_.present );
+      if( free_.empty() )
+         slot = table_->used++;
+      else {
+         slot = free_.back();
+         free_.pop_back();
+      }
+      write( slot, record );
+      link( slot );
+   }
+
+   std::optional<R> del( K const & key ) {
+      U32 const slot = slotOf( key );
+      if( slot == table_.none )
+         return std::nullopt;
+      R const removed = *table_.record( slot );
+      unlink( slot );
+      begin( slot );
+      end( slot, 0 );
+      free_.push_back( slot );
+      return removed;
+   }
+
+   // The record itself, null when absent, to be changed in place: no other process reads it until commit(). Holds
+   // until a record is added.
+   R * entry( K const & key ) {
+      U32 const slot = slotOf( key );
+      if( slot == table_.none )
+         return nullptr;
+      begin( slot );
+      return table_.record( slot );
+   }
+
+   void commit( R const * record ) {
+      U64 const slot = static_cast<U64>( record - table_.record( 0 ) );
+      VEK_ASSERT( table_ && slot < table_->used );
+      end( static_cast<U32>( slot ), table_.present );
+   }
+
+   U32 size() const {
+      if( reader_ )
+         return guarded( [ this ] { return reader_->size(); } );
+      return table_ ? table_->count.load() : 0;
+   }
+
+   // Of a table opened for reading: the keys added, changed or removed since then or since the last call, each at
+   // least once.
+   std::vector<K> changes() {
+      return guarded( [ this ] { return reader_ ? reader_->changes() : std::vector<K>(); } );
+   }
+
+   class Iterator {
+    public:
+      explicit Iterator( Map const * map ) : map_( map ) { load(); }
+
+      R const & operator*() const { return record_; }
+
+      R const * operator->() const { return &record_; }
+
+      Iterator & operator++() {
+         ++slot_;
+         load();
+         return *this;
+      }
+
+      bool operator==( std::default_sentinel_t ) const { return !more_; }
+
+    private:
+      void load() { more_ = map_->next( slot_, record_ ); }
+
+      Map const * map_;
+      U32 slot_ = 0;
+      R record_;
+      bool more_;
+   };
+
+   Iterator begin() const { return Iterator( this ); }
+
+   std::default_sentinel_t end() const { return {}; }
+
+   bool complete() const { return complete_; } // false: damage ended the last walk early
+
+ private:
+   static TableHeader * header( Mapping const & mapping ) {
+      return reinterpret_cast<TableHeader *>( mapping.data() );
+   }
+
+   // By names: of the types and of their fields.
+   static constexpr U64 type() { return named<R>( named<K>( 0 ) ); }
+
+   template<class T>
+   static constexpr U64 named( U64 hash ) {
+      for( char const letter : Vek::typeName<T>() )
+         hash = Vek::mixed( hash, static_cast<U64>( letter ) );
+      if constexpr( requires { T::vekFieldNames; } )
+         for( char const letter : std::string_view( T::vekFieldNames ) )
+            hash = Vek::mixed( hash, static_cast<U64>( letter ) );
+      return hash;
+   }
+
+   template<class F>
+   auto guarded( F read ) const -> decltype( read() ) {
+      try {
+         return read();
+      } catch( Ilvon::Exception const & exception ) {
+         doCorruptionDetected( exception.msg() );
+         return {};
+      }
+   }
+
+   bool next( U32 & slot, R & record ) const {
+      bool more = false;
+      complete_ = !reader_ || guarded( [ & ] {
+         more = reader_->next( slot, record );
+         return true;
+      } );
+      if( reader_ )
+         return more;
+      for( ; table_ && slot < table_->used; ++slot )
+         if( table_.state( slot ) & table_.present ) {
+            record = *table_.record( slot );
+            return true;
+         }
+      return false;
+   }
+
+   // Where the key is, for a change.
+   U32 slotOf( K const & key ) {
+      VEK_ASSERT( !reader_, "not open for writing" );
+      U32 const slot = table_ ? table_.find( key ) : table_.none;
+      if( slot != table_.broken )
+         return slot;
+      doCorruptionDetected( "Broken index in " + path_ );
+      moveTo( table_.capacity(), table_.present );
+      return table_.find( key );
+   }
+
+   // Moves to new memory, every record to its old slot, and makes the index anew. Records in the middle of a change
+   // stay if `halfWritten` is `present`.
+   void moveTo( U32 capacity, U32 halfWritten ) {
+      capacity = std::bit_ceil( std::max( capacity, table_.leastCapacity ) );
+      U64 const bytes = table_.bytes( capacity );
+      Mapping mapping = path_.empty() ? Mapping() : Mem::mapNewFile( path_ + ".new", bytes );
+      if( !mapping ) {
+         if( !path_.empty() )
+            tell( "No room, kept private: ", path_ );
+         path_.clear();
+         mapping = Mapping( -1, bytes, PROT_READ | PROT_WRITE );
+         if( !mapping )
+            throw std::bad_alloc();
+      }
+      TableHeader & to = *header( mapping );
+      to.format = to.expected;
+      to.keySize = sizeof( K );
+      to.recordSize = sizeof( R );
+      to.capacity = capacity;
+      to.type = type();
+      to.birth = table_ ? table_->birth : newBirth();
+      Table<K, R> const from = std::exchange( table_, Table<K, R>( mapping, path_ ) );
+      to.used = from ? std::min( from->used.load(), from.capacity() ) : 0;
+      to.changes = from ? from->changes + 1 : 0;
+      free_.clear();
+      for( U32 slot = 0; slot < to.used; ++slot ) {
+         U32 state = from.state( slot );
+         if( state & from.changing )
+            state = settled( state, halfWritten );
+         table_.state( slot ) = state;
+         if( state & from.present ) {
+            std::memcpy( static_cast<void *>( table_.record( slot ) ), from.record( slot ), sizeof( R ) );
+            link( slot );
+         } else
+            free_.push_back( slot );
+      }
+      if( !path_.empty() )
+         replace( header( mapping_ ), path_ );
+      mapping_ = std::move( mapping );
+   }
+
+   static U32 settled( U32 state, U32 presence ) {
+      return ( state & ~( Table<K, R>::step - 1 ) ) + Table<K, R>::step + presence;
+   }
+
+   static void count( std::atomic<U32> & number, U32 by = 1 ) { // cheaper than += : nobody else writes
+      number.store( number.load( std::memory_order_relaxed ) + by, std::memory_order_release );
+   }
+
+   void begin( U32 slot ) {
+      std::atomic<U32> & state = table_.state( slot );
+      state.store( state.load( std::memory_order_relaxed ) | table_.changing, std::memory_order_relaxed );
+      std::atomic_thread_fence( std::memory_order_release );
+   }
+
+   void end( U32 slot, U32 presence ) {
+      std::atomic<U32> & state = table_.state( slot );
+      state.store( settled( state.load( std::memory_order_relaxed ), presence ), std::memory_order_release );
+      count( table_->changes );
+   }
+
+   void write( U32 slot, R const & record ) {
+      begin( slot );
+      std::memmove( static_cast<void *>( table_.record( slot ) ), &record, sizeof( R ) );
+      end( slot, table_.present );
+   }
+
+   void link( U32 slot ) {
+      std::atomic<U32> & head = table_.head( table_.keyOf( *table_.record( slot ) ) );
+      count( table_->links );
+      std::atomic_thread_fence( std::memory_order_release );
+      table_.next( slot ).store( head, std::memory_order_relaxed );
+      head.store( slot + 1, std::memory_order_release );
+      count( table_->links );
+      count( table_->count );
+   }
+
+   void unlink( U32 slot ) {
+      std::atomic<U32> * link = &table_.head( table_.keyOf( *table_.record( slot ) ) );
+      while( *link != slot + 1 )
+         link = &table_.next( *link - 1 );
+      count( table_->links );
+      std::atomic_thread_fence( std::memory_order_release );
+      link->store( table_.next( slot ), std::memory_order_release );
+      count( table_->links );
+      count( table_->count, ~0U );
+   }
+
+   mutable std::optional<TableReader<K, R>> reader_;
+   Table<K, R> table_;
+   std::vector<U32> free_;
+   mutable bool complete_ = true;
+};
+
+} // namespace Plinx

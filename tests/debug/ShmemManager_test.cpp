@@ -1,0 +1,97 @@
+#include "uxo/ShmemManager.h"
+
+#include "tests/plinx/SharedRoot.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using namespace Uxo::Counters;
+
+struct DebugCounts : testing::Test {
+   Vek::Ptr<ShmemManager> made( U32 size, ShmemFileMode mode ) {
+      dir->managerDel( 3 );
+      dir->managerIs( "KoraDebugCounters", 3, size, mode );
+      return dir->manager( 3 );
+   }
+
+   SharedRoot const root;
+   Vek::Ptr<ShmemManagerDir> const dir = Vek::make<ShmemManagerDir>();
+};
+
+TEST_F( DebugCounts, takeEachKindOfValue ) {
+   auto const counts = made( 5, fresh_ );
+   for( U64 const value : { 7, 9, 4 } ) {
+      counts->doIncrement( 0, value, true );
+      counts->doSet( 1, value );
+      counts->doWatermark( 2, value, false );
+      counts->doWatermark( 3, value, true );
+      counts->doIncrement( 5, value, false ); // beyond the end
+   }
+   auto const all = [ & ]( Vek::String const & snapshot ) {
+      std::vector<U64> values;
+      for( U32 index = 0; index != 6; ++index )
+         values.push_back( counts->counter( snapshot, index ) );
+      return values;
+   };
+   EXPECT_EQ( all( "" ), ( std::vector<U64>{ 20, 4, 9, 4, 0, 0 } ) );
+   EXPECT_EQ( all( "never taken" ), all( "" ) );
+
+   counts->doSnapshotValue( "clear", 0 );
+   for( U32 const index : { 1, 2, 3 } )
+      counts->doClear( index );
+   EXPECT_EQ( all( "clear" ), ( std::vector<U64>( 6 ) ) );
+   counts->doIncrement( 0, 5, false );
+   counts->doWatermark( 2, 1, false );
+   counts->doWatermark( 3, 6, true ); // the least since the clear
+   EXPECT_EQ( all( "clear" ), ( std::vector<U64>{ 5, 0, 1, 6, 0, 0 } ) );
+   EXPECT_EQ( all( "" ), ( std::vector<U64>{ 25, 0, 1, 6, 0, 0 } ) );
+}
+
+TEST_F( DebugCounts, stayForTheSameCard ) {
+   auto counts = made( 2, fresh_ );
+   counts->doIncrement( 0, 100, false );
+   counts->doWatermark( 1, 8, true );
+   counts->doSnapshotValue( "clear", 0 );
+   counts->timestampIs( 12.5 );
+
+   counts = made( 2, keep_ );
+   counts->doIncrement( 0, 1, false );
+   counts->doWatermark( 1, 9, true );
+   EXPECT_EQ( counts->counter( "", 0 ), 101u );
+   EXPECT_EQ( counts->counter( "clear", 0 ), 1u );
+   EXPECT_EQ( counts->counter( "", 1 ), 8u );
+   EXPECT_EQ( counts->timestamp(), 12.5 );
+
+   struct {
+      U32 size;
+      ShmemFileMode mode;
+   } const others[] = { { 2, fresh_ }, { 3, keep_ } }; // another card; other registers
+   for( auto const & [ size, mode ] : others ) {
+      counts->doIncrement( 0, 50, false );
+      counts->doSnapshotValue( "clear", 0 );
+      counts = made( size, mode );
+      counts->doIncrement( 0, 2, false );
+      EXPECT_EQ( counts->counter( "", 0 ), 2u ) << size;
+      EXPECT_EQ( counts->counter( "clear", 0 ), 2u ) << size;
+      EXPECT_EQ( counts->counter( "", 1 ), 0u ) << size;
+   }
+}
+
+TEST_F( DebugCounts, areThereForOtherProcesses ) {
+   Plinx::ArrayReader<U64> count( Mem::root(), "KoraDebugCounters/3/count" );
+   Plinx::TableReader<Plinx::Text<64>, ShmemSnapshot> snapshot( Mem::root(), "KoraDebugCounters/3/snapshot" );
+   auto const counts = made( 1000, fresh_ );
+   for( char const * const name : { "agent", "clear", "recent" } ) {
+      counts->doIncrement( 999, 10, false );
+      counts->doSnapshotValue( name, 999 );
+   }
+   counts->doIncrement( 999, 1, false );
+   auto const since = [ & ](
+                         char const * name ) { return count[ 999 ] - count[ snapshot.lookup( name )->first + 999 ]; };
+   EXPECT_EQ( count[ 999 ], 31u );
+   EXPECT_EQ( since( "agent" ), 21u );
+   EXPECT_EQ( since( "recent" ), 1u );
+}
+
+} // namespace
