@@ -39,14 +39,13 @@ class Show {
       switch_.card( 4, Sim::QumranAxB0 ).ports( 8 );
       for( U32 const vlan : { 1, 100, 200, 4094 } )
          vlans_.add( vlan );
-      switch_.start( factory_ );
-      switch_.run( 10 );
+      report_.heading( "A switch with four cards and four VLANs, and an agent that counts their packets" );
+      report_.line( Vek::format( "%60s%17s", "packets sent", "read" ) );
+      start();
       U32 const engines = enginesInUse();
 
-      report_.heading( Vek::format( "%-61s%17s%17s", "A switch with four cards", "packets sent", "packets read" ) );
       countingIs( true );
-      traffic( "VLANs are counted, in and out" );
-
+      traffic( "VLAN counting is switched on" );
       vlans_.clear( "100" );
       traffic( "somebody clears VLAN 100" );
       vlans_.clear( "all" );
@@ -54,48 +53,57 @@ class Show {
       vlans_.add( 300 );
       traffic( "another VLAN comes" );
 
-      U64 const lost = vlans_.lost().packets;
       auto const & chip = switch_.card( 3 ).chip( 1 );
       chip->goneIs( chip->accesses() + 9 );
       forward( 5 );
       vlans_.pull( 3 );
       traffic( "card 3 is pulled in the midst of a poll" );
-      report_.line( Vek::format(
-         "   %s packets went with it that nobody had read", Report::number( vlans_.lost().packets - lost ) ) );
+      report_.line( Report::number( vlans_.lost().packets ) + " packets went with it, which nobody had read" );
       switch_.card( 3, Sim::Jericho2B0 ).ports( 16 );
-      traffic( "another one comes" );
+      traffic( "another card comes" );
 
       forward( 8 );
-      report_.check( "", switch_.kill( 7 ) );
+      report_.check( "the agent is killed in the midst of a poll", switch_.kill( 7 ) );
       forward( 5 );
-      switch_.start( factory_ );
-      traffic( "the agent is killed at a register access, and starts again" );
+      start();
+      traffic( "it starts again" );
       switch_.stop();
       forward( 5 );
-      switch_.start( factory_ );
-      traffic( "the agent ends in order, and starts again" );
+      start();
+      traffic( "it ends in order, and starts again" );
 
-      U32 const enginesCounting = enginesInUse();
+      U32 const all = enginesInUse();
       countingIs( false );
-      report_.check( Vek::format( "VLANs aren't counted any more: %u of %u counter engines are free again",
-                        enginesCounting - enginesInUse(), enginesCounting ),
-         enginesInUse() == engines && enginesCounting > engines );
+      U32 const left = enginesInUse();
+      report_.check(
+         Vek::format( "VLAN counting is switched off: %u of %u counter engines are free again", all - left, all ),
+         left == engines && left < all );
       countingIs( true );
-      traffic( "VLANs are counted again" );
+      traffic( "VLAN counting is switched on again" );
 
       report_.table( vlans_.shown(), read() );
+      auto const polls =
+         switch_.entity<Hardware::Kora::CounterEnginePollStatus>( "hardware/kora/system/counter/pollStatus" );
+      report_.heading( Vek::format( "%s packets in %s polls: ", Report::number( vlans_.sent().packets ).c_str(),
+                          Report::number( polls->pollCount() ).c_str() )
+         + ( report_.right() ? "each is where it belongs." : "something is WRONG, see above." ) );
       switch_.stop();
       return report_.right();
    }
 
  private:
+   void start() {
+      switch_.start( factory_ );
+      switch_.run( 5 );
+   }
+
    void countingIs( bool wanted ) {
       for( auto const feature : { FlexCounters::VlanIngress_, FlexCounters::VlanEgress_ } )
          if( wanted )
             switch_.enable( feature );
          else
             switch_.disable( feature );
-      switch_.run( 10 );
+      switch_.run( 5 );
    }
 
    void forward( Vek::Seconds duration ) {
@@ -105,7 +113,7 @@ class Show {
       }
    }
 
-   void traffic( Vek::String const & event ) {
+   void traffic( Vek::String const & event ) { // after which all must have been counted
       forward( 60 * minutes_ );
       switch_.run( Sim::Vlans::quiet );
       report_.check( event, vlans_.shown(), read() );
@@ -118,10 +126,10 @@ class Show {
       return counts;
    }
 
-   U32 enginesInUse() const {
-      U32 engines = 0;
+   U32 enginesInUse() const { // as published
       auto const status =
          switch_.entity<Hardware::Kora::CounterEngineStatus>( "hardware/kora/system/counter/status" );
+      U32 engines = 0;
       for( auto const & [ source, allocation ] : status->sourceAllocationInfo() )
          for( auto const & [ index, chunk ] : allocation->chunkInfo() )
             engines += chunk->coreCrpsInfos();
@@ -149,7 +157,5 @@ int main( int argc, char ** argv ) {
    auto const factory = loadedFactory();
    if( !factory )
       return 2;
-   bool const right = Show( factory, task == "--short" ? 1 : 60 ).run();
-   std::printf( "\n%s\n", right ? "All as it should be." : "Something is WRONG, see above." );
-   return right ? 0 : 1;
+   return Show( factory, task == "--short" ? 2 : 60 ).run() ? 0 : 1;
 }

@@ -14,37 +14,34 @@ class Report {
 
    void line( Vek::String const & text ) const { std::printf( "   %s\n", text.c_str() ); }
 
-   // One line for all VLANs while all is well.
-   void check( Vek::String const & event, Vlans const & sent, Vlans const & read ) {
-      bool const right = sent == read;
-      right_ &= right;
-      std::printf( "   %-*s%*s%*s%s\n", eventWidth, event.c_str(), numberWidth, packets( sent ).c_str(), numberWidth,
-         packets( read ).c_str(), right ? "" : "   WRONG" );
-      if( !right )
-         table( sent, read );
-   }
-
    void check( Vek::String const & what, bool right ) {
       right_ &= right;
       line( what + ( right ? "" : "   WRONG" ) );
    }
 
-   void table( Vlans const & sent, Vlans const & read ) const {
-      std::printf( "\n   VLAN      %*s%*s%*s%*s\n", numberWidth, "packets sent", numberWidth, "packets read", numberWidth,
-         "bytes sent", numberWidth, "bytes read" );
+   // The packets of all VLANs in one line, and those VLANs that are wrong.
+   void check( Vek::String const & event, Vlans const & sent, Vlans const & read ) {
+      check(
+         Vek::format( "%-43s%17s%17s", event, number( packets( sent ) ), number( packets( read ) ) ), sent == read );
+      if( sent != read )
+         table( sent, read, true );
+   }
+
+   void table( Vlans const & sent, Vlans const & read, bool wrongOnly = false ) {
+      constexpr char const * columns = "%-10s%17s%17s%21s%21s";
+      std::puts( "" );
+      line( Vek::format( columns, "VLAN", "packets sent", "read", "bytes sent", "read" ) );
       Vlans all = sent;
       all.insert( read.begin(), read.end() );
       for( auto const & [ vlan, counts ] : all )
          for( Sim::Direction const direction : { Sim::in, Sim::out } ) {
-            auto const its = [ & ]( Vlans const & vlans ) {
-               auto const it = vlans.find( vlan );
-               return it == vlans.end() ? Sim::Counts() : it->second[ direction ];
-            };
-            Vek::String const name = direction == Sim::in ? std::to_string( vlan ) : "";
-            std::printf( "   %-6s%-4s%*s%*s%*s%*s%s\n", name.c_str(), direction == Sim::in ? "in" : "out", numberWidth,
-               number( its( sent ).packets ).c_str(), numberWidth, number( its( read ).packets ).c_str(), numberWidth,
-               number( its( sent ).bytes ).c_str(), numberWidth, number( its( read ).bytes ).c_str(),
-               its( sent ) == its( read ) ? "" : "   WRONG" );
+            Sim::Counts const s = of( sent, vlan, direction );
+            Sim::Counts const r = of( read, vlan, direction );
+            if( wrongOnly && s == r )
+               continue;
+            check( Vek::format( columns, Vek::format( "%-6u%s", vlan, direction ? "out" : "in" ), number( s.packets ),
+                      number( r.packets ), number( s.bytes ), number( r.bytes ) ),
+               s == r );
          }
    }
 
@@ -58,14 +55,16 @@ class Report {
    }
 
  private:
-   static constexpr int eventWidth = 58;
-   static constexpr int numberWidth = 17;
+   static Sim::Counts of( Vlans const & vlans, U32 vlan, Sim::Direction direction ) {
+      auto const it = vlans.find( vlan );
+      return it == vlans.end() ? Sim::Counts() : it->second[ direction ];
+   }
 
-   static Vek::String packets( Vlans const & vlans ) {
+   static U64 packets( Vlans const & vlans ) {
       U64 sum = 0;
       for( auto const & [ vlan, counts ] : vlans )
          sum += counts[ Sim::in ].packets + counts[ Sim::out ].packets;
-      return number( sum );
+      return sum;
    }
 
    bool right_ = true;

@@ -28,9 +28,9 @@ class VlanReader {
    }
 
  private:
-   struct Record {
+   struct Record { // the chips count all packets of a VLAN as unicast ones
       std::uint16_t vlan;
-      std::uint64_t inBytes, inPackets, unusedIn[ 2 ], outBytes, outPackets, unusedOut[ 2 ];
+      std::uint64_t inBytes, inPackets, inMulticast, inBroadcast, outBytes, outPackets, outMulticast, outBroadcast;
 
       bool operator==( Record const & ) const = default;
    };

@@ -164,7 +164,7 @@ std::map<CountedAt, Counts> Chip::untaken() const {
                break;
             for( auto const & [ at, its ] : counts )
                if( its != Counts() )
-                  all[ at ] = all[ at ] + its;
+                  all[ at ] += its;
          }
       }
    return all;

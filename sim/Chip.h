@@ -49,8 +49,8 @@ class Chip : public Fru::PciHamImpl, public SchanAccel::CopPort {
    bool count( FlexCounters::FeatureId feature, U32 core, U32 address, U64 bytes, U64 packets );
    void flush(); // the engines' regular round: all that the rings have room for is written
 
-   // What was counted and the host hasn't taken: it would go with the card. Taken is a record that lies in the ring
-   // no longer as it was written, whether or not the chip has heard of it.
+   // What was counted and the host hasn't taken: it would go with the card. A record is taken once the host has written
+   // over it in the ring, whether or not the chip has heard of it.
    std::map<CountedAt, Counts> untaken() const;
 
    CounterProcessor & counters() { return counters_; }

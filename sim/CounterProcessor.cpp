@@ -150,8 +150,9 @@ bool CounterProcessor::sendPair( Counter & counter, std::function<bool( CounterR
    CounterRecord const its = record( counter, halves[ 0 ], halves[ 1 ] );
    if( !send( its ) )
       return false;
-   writtenIs( { its, { { { counter.at, { halves[ counter.at.address & 1 ], 0 } },
-                          { other, { halves[ other.address & 1 ], 0 } } } } } );
+   writtenIs( { its,
+      { { { counter.at, { halves[ counter.at.address & 1 ], 0 } },
+         { other, { halves[ other.address & 1 ], 0 } } } } } );
    for( Counter * const one : pair )
       if( one ) {
          one->pending.packets -= halves[ one->at.address & 1 ];

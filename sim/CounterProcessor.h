@@ -18,8 +18,10 @@ struct Counts {
 
    VEK_VALUE( Counts, packets, bytes );
 
-   friend Counts operator+( Counts const & a, Counts const & b ) {
-      return { a.packets + b.packets, a.bytes + b.bytes };
+   Counts & operator+=( Counts const & more ) {
+      packets += more.packets;
+      bytes += more.bytes;
+      return *this;
    }
 
    friend Counts operator-( Counts const & a, Counts const & b ) {

@@ -216,8 +216,8 @@ bool Switch::count(
       return false;
    S32 const correction =
       CrpsCounters::crpsCountersFactory( its->revision().majorRev )->packetByteCorrection( feature );
-   return its->count( feature, core, address, frames.bytes - frames.packets * static_cast<U64>( correction ),
-      frames.packets );
+   return its->count(
+      feature, core, address, frames.bytes - frames.packets * static_cast<U64>( correction ), frames.packets );
 }
 
 // ---- Other agents ----

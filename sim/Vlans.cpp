@@ -40,20 +40,27 @@ void Vlans::send( U32 bursts, U32 packets ) {
       Counts burst{ 1 + below( packets ), 0 };
       burst.bytes = burst.packets * ( smallestFrame + below( largestFrame - smallestFrame ) ) + below( 64 );
       if( switch_.count( features[ direction ], fap, core, vlan, burst ) ) {
-         counted_[ { vlan, direction } ] = counted_[ { vlan, direction } ] + burst;
-         sent_ = sent_ + burst;
+         counted_[ { vlan, direction } ] += burst;
+         sent_ += burst;
       }
    }
 }
 
-Vlans::Ledger Vlans::untaken( U32 firstFap, U32 faps ) const {
+Vlans::Ledger Vlans::untaken( Chip const & chip ) {
+   Ledger its;
+   for( auto const & [ at, counts ] : chip.untaken() )
+      for( Direction const direction : directions )
+         if( at.source == sources[ direction ] )
+            its[ { at.address, direction } ] += counts;
+   return its;
+}
+
+Vlans::Ledger Vlans::untaken() const {
    Ledger all;
-   for( U32 fap = firstFap; fap != firstFap + faps; ++fap )
-      if( auto const chip = switch_.chip( fap ) )
-         for( auto const & [ at, counts ] : chip->untaken() )
-            for( Direction const direction : directions )
-               if( at.source == sources[ direction ] )
-                  all[ { at.address, direction } ] = all[ { at.address, direction } ] + counts;
+   for( auto const & [ fap, name ] : switch_.status()->fapName() )
+      if( auto const chip = switch_.chip( fap ); !gone_.contains( chip ) )
+         for( auto const & [ key, counts ] : untaken( *chip ) )
+            all[ key ] += counts;
    return all;
 }
 
@@ -106,6 +113,7 @@ void Vlans::clear( Vek::String const & what ) {
 
 void Vlans::handleEnabled() {
    std::array const now{ hwEnabled_->vlanIngressCountersEnabled(), hwEnabled_->vlanEgressCountersEnabled() };
+   handleGone();
    Ledger const held = untaken();
    for( Direction const direction : directions )
       if( now[ direction ] != enabled_[ direction ] ) {
@@ -119,12 +127,20 @@ void Vlans::handleEnabled() {
 
 // ---- Accidents ----
 
+void Vlans::handleGone() {
+   for( auto const & [ fap, name ] : switch_.status()->fapName() )
+      if( auto const chip = switch_.chip( fap ); chip->gone() && gone_.insert( chip ).second )
+         for( auto const & [ key, counts ] : untaken( *chip ) ) {
+            counted_[ key ] = counted_[ key ] - counts;
+            lost_ += counts;
+         }
+}
+
 void Vlans::pull( U32 slot ) {
-   U32 const faps = switch_.status()->maxFapsPerSlot();
-   for( auto const & [ key, counts ] : untaken( slot * faps, faps ) ) {
-      counted_[ key ] = counted_[ key ] - counts;
-      lost_ = lost_ + counts;
-   }
+   for( auto const & [ fap, name ] : switch_.status()->fapName() )
+      if( fap / switch_.status()->maxFapsPerSlot() == slot )
+         switch_.chip( fap )->goneIs( switch_.chip( fap )->accesses() );
+   handleGone();
    switch_.pull( slot );
 }
 

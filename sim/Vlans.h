@@ -15,6 +15,8 @@
 #include "features/Bridging.h"
 #include "sim/Switch.h"
 
+#include <unordered_set>
+
 namespace Sim {
 
 enum Direction : U32 { in, out };
@@ -36,6 +38,8 @@ class Vlans {
    // Bursts of packets, each on a VLAN, a direction, a chip and a core by chance.
    void send( U32 bursts, U32 packets = 1000 );
 
+   std::set<U32> const & vlans() const { return vlans_; }
+
    std::map<U32, VlanCounts> shown() const; // by VLAN; none while nobody counts them
 
    Counts const & sent() const { return sent_; } // on all VLANs, ever
@@ -45,8 +49,9 @@ class Vlans {
    using Ledger = std::map<std::pair<U32, Direction>, Counts>; // by VLAN
 
    void handleEnabled();
-   Ledger untaken( U32 firstFap, U32 faps ) const;
-   Ledger untaken() const { return untaken( 0, switch_.status()->maxFaps() ); }
+   static Ledger untaken( Chip const & chip );
+   Ledger untaken() const; // by all that are there
+   void handleGone();
    Counts shown( U32 vlan, Direction direction ) const;
    void beginWith( U32 vlan, Direction direction, Counts const & shown, Ledger const & untaken );
    U32 below( U32 limit ) { return static_cast<U32>( random_() % limit ); }
@@ -60,6 +65,7 @@ class Vlans {
    Ledger last_;                      // shown while the direction isn't enabled
    Counts sent_;
    Counts lost_;
+   std::unordered_set<Vek::Ptr<Chip>> gone_; // counted_ is without what they held
    Vek::Ptr<Bridging::Config> const config_;
    Vek::Ptr<Bridging::VlanCountersCliReq> const requests_;
    Vek::Watch<Bridging::HwEnabled const> const hwEnabled_;
