@@ -71,9 +71,13 @@ void VlanCounterControlSm::doEnableOrDisableFeature( FeatureId feature ) {
       else
          counterMemoryInitializedIs( true );
    } else if( !isEnabled( FlexCounters::VlanIngress_ ) && !isEnabled( FlexCounters::VlanEgress_ ) ) {
+      if( counterMemoryInitialized() )
+         VEK_TRACE( trace, 2, "doEnableOrDisableFeature stopping polling SM" );
       counterMemoryInitializedIs( false );
-      if( !anyEnabled() )
+      if( !anyEnabled() ) {
+         VEK_TRACE( trace, 3, "removeStaleCommonCounters deleting all common counter table entries" );
          commonCountersHelper_->deleteAllCounterEntries();
+      }
    }
 }
 

@@ -158,14 +158,21 @@ void doTakeSnapshot( Vek::Ptr<CounterEngineAccessor> const & accessor, CrpsSourc
             agentTrace, 7, "doTakeSnapshot", " Shmem not ready for fap ", fap, ", ", source, ", skipping this fap" );
          continue;
       }
-      CrpsCounters const & its = *CrpsCounters::crpsCountersFactory( fapRevMajorFromFapIdForCounters( status, fap ) );
+      auto const major = fapRevMajorFromFapIdForCounters( status, fap );
+      CrpsCounters const & its = *CrpsCounters::crpsCountersFactory( major );
       U32 const entries = its.numCounters( source );
       if( startEntry >= entries ) {
          VEK_TRACE( agentTrace, 7, "doTakeSnapshot", " startEntry ", startEntry, " >= the number of entries ",
-            entries, " for source ", source, " for fapId ", fap, ". Ignoring clear for this fap." );
+            entries, " for source ", source, " for fapId ", fap, " (fapRevMajor ", major,
+            "). Ignoring clear for this fap." );
          continue;
       }
-      U64 const bytes = sizeof( U64 ) * std::min( snapshotEntries, entries - startEntry );
+      U32 const cleared = std::min( snapshotEntries, entries - startEntry );
+      if( cleared < snapshotEntries )
+         VEK_TRACE( agentTrace, 7, "doTakeSnapshot", " startEntry ", startEntry, " + number of entries to snapshot ",
+            snapshotEntries, " exceeds the number of entries ", entries, " for source ", source, " for fapId ", fap,
+            " (fapRevMajor ", major, "). Reducing entries to snapshot to ", cleared );
+      U64 const bytes = sizeof( U64 ) * cleared;
       U32 const coreBytes = its.countersMemSizePerCore( source );
       U32 const cores = std::min( numCoresForFap( status, fap ), its.countersMemSize( source ) / coreBytes );
       for( U32 c = 0; c < cores; ++c )

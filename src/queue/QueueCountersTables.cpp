@@ -17,13 +17,14 @@ Vek::Trace trace( "CounterQueueUtil" );
 // Collections of a feature's two tables: that of interfaces, which tells where their counts are, and that of
 // port-channels, which holds theirs.
 struct Collections {
+   char const * table; // as traces call it
    char const * map;
    char const * lagEntry;
    U32 entriesPerLag;
 };
 
-constexpr Collections ingress{ "ingressVoqCountersMap", "ingressVoqCountersEntry", 8 };
-constexpr Collections egress{ "egressQueueCountersMap", "egressQueueCountersEntry", 24 };
+constexpr Collections ingress{ "IngressVoqCountersTable", "ingressVoqCountersMap", "ingressVoqCountersEntry", 8 };
+constexpr Collections egress{ "EgressQueueCountersTable", "egressQueueCountersMap", "egressQueueCountersEntry", 24 };
 
 // All there is, one row a feature and kind: where the arrays of the FAPs go, and the two tables.
 template<class Visit>
@@ -74,8 +75,9 @@ Vek::Ptr<QueueCountersTables> mountQueueCountersTables( Vek::Ptr<Status const> c
          Collections const & collections, auto memIs, TableIs<Table> tableIs, TableIs<LagTable> lagTableIs ) {
          auto table = mounter<Table>( entityManager, featureId, type, collections.map );
          Vek::String const lagPath = lagQueueCountersTableMountPath( type, featureId );
-         VEK_TRACE( trace, 0, "mountQueueCountersTables", " featureId:", featureId,
-            " mountPath:", table.tableMountPath(), " for Lag, mountPath:", lagPath );
+         VEK_TRACE( trace, 0, "mount", collections.table, " featureId:", featureId,
+            " fap:", Uxo::FlexCounter::allFaps, " mountPath:", table.tableMountPath() );
+         VEK_TRACE( trace, 0, "mountLag", collections.table, "s for Lag, mountPath:", lagPath );
          table.doMount( plinxMountMode );
          ( *tables.*tableIs )( table.table() );
          ( *tables.*lagTableIs )( mounted<LagTable>( entityManager, lagPath, plinxMountMode,
@@ -97,9 +99,12 @@ void unmountQueueCountersTables(
    VekPlinx::Mount mount( entityManager );
    forEachRow( [ & ]<class Table>( FeatureId featureId, CrpsCounters::CountersTableType type,
                   Collections const & collections, auto, TableIs<Table>, auto ) {
+      auto table = mounter<Table>( entityManager, featureId, type, collections.map );
+      VEK_TRACE( trace, 0, "unmount", collections.table, " featureId:", featureId, " fap:", Uxo::FlexCounter::allFaps,
+         " mountPath:", table.tableMountPath() );
       for( U32 fap = 0; fap <= status->maxFapsInSystem(); ++fap )
          mount.doUnmount( CrpsCounters::counterTableName( type, fap, featureId ) );
-      mounter<Table>( entityManager, featureId, type, collections.map ).doUnmount();
+      table.doUnmount();
       mount.doUnmount( lagQueueCountersTableMountPath( type, featureId ) );
    } );
 }

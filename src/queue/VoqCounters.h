@@ -138,6 +138,14 @@ struct EgressMtuCounter {
    VEK_VALUE( EgressMtuCounter, enqueueCounter, dropCounter, totalCounter );
 };
 
+// As VEK_VALUE, for counters with slots: they print but don't read back.
+#define PRINTED( T, ... )                                                                                            \
+   VEK_VALUE( T, __VA_ARGS__ );                                                                                      \
+   static T parse( Vek::String const & ) {                                                                           \
+      throw Vek::ParseError( "No String constructor for " #T " - has collection" );                                  \
+   }                                                                                                                 \
+   static_assert( true )
+
 // What the counters with slots have in common.
 template<class Counter>
 struct QueueTotals {
@@ -164,19 +172,19 @@ struct QueueTotals {
 struct IngressTcCounter : QueueTotals<IngressTcCounter> {
    Slots<U64, IngressCounterIndex> tcCounter{};
 
-   VEK_VALUE( IngressTcCounter, pktEnqTc, byteEnqTc, pktDropTc, byteDropTc, tcCounter );
+   PRINTED( IngressTcCounter, pktEnqTc, byteEnqTc, pktDropTc, byteDropTc, tcCounter );
 };
 
 struct EgressCounter : QueueTotals<EgressCounter> {
    Slots<U64, EgressCounterIndex> qCounter{};
 
-   VEK_VALUE( EgressCounter, pktEnqTc, byteEnqTc, pktDropTc, byteDropTc, qCounter );
+   PRINTED( EgressCounter, pktEnqTc, byteEnqTc, pktDropTc, byteDropTc, qCounter );
 };
 
 struct EgressLagCounter : QueueTotals<EgressLagCounter> {
    Slots<U64, EgressLagCounterIndex> qCounter{};
 
-   VEK_VALUE( EgressLagCounter, pktEnqTc, byteEnqTc, pktDropTc, byteDropTc, qCounter );
+   PRINTED( EgressLagCounter, pktEnqTc, byteEnqTc, pktDropTc, byteDropTc, qCounter );
 };
 
 struct TcLsbs : std::set<U8> { // a traffic class's two low bits; texts leave them out
@@ -187,7 +195,7 @@ struct EgressTmCounter : QueueTotals<EgressTmCounter> {
    TcLsbs tcLsbOfAmbiguousTcs{}; // of classes that share their counts with another; a sum has those of its left side
    Slots<U64, EgressTmCounterIndex> qCounter{};
 
-   VEK_VALUE( EgressTmCounter, pktEnqTc, byteEnqTc, pktDropTc, byteDropTc, tcLsbOfAmbiguousTcs, qCounter );
+   PRINTED( EgressTmCounter, pktEnqTc, byteEnqTc, pktDropTc, byteDropTc, tcLsbOfAmbiguousTcs, qCounter );
 };
 
 // An interface's counters by traffic class, drop precedence and destination class.
@@ -203,7 +211,7 @@ struct EgressDtCounter {
 struct EgressDpCounter {
    Slots<EgressDtCounter, EgressCounterDtIndex> dtCounters{};
 
-   VEK_VALUE( EgressDpCounter, dtCounters );
+   PRINTED( EgressDpCounter, dtCounters );
 };
 
 struct EgressTcCounter {
@@ -211,7 +219,7 @@ struct EgressTcCounter {
 
    explicit operator bool() const { return *this != EgressTcCounter(); }
 
-   VEK_VALUE( EgressTcCounter, dpCounters );
+   PRINTED( EgressTcCounter, dpCounters );
 };
 
 struct EgressPerIntfCounter {
@@ -219,7 +227,9 @@ struct EgressPerIntfCounter {
 
    explicit operator bool() const { return *this != EgressPerIntfCounter(); }
 
-   VEK_VALUE( EgressPerIntfCounter, tcCounters );
+   PRINTED( EgressPerIntfCounter, tcCounters );
 };
+
+#undef PRINTED
 
 } // namespace KoraCounters

@@ -82,6 +82,13 @@ TEST( VoqCounters, haveTextsThatOthersRead ) {
                                    "'pktDropTc': 0, 'byteDropTc': 0, 'tcLsbOfAmbiguousTcs': None, "
                                    "'qCounter': [0, 0, 0, " ) );
 
+   try {
+      EgressTmCounter::parse( Vek::text( tm ) );
+      ADD_FAILURE();
+   } catch( Vek::ParseError const & error ) {
+      EXPECT_STREQ( error.what(), "No String constructor for EgressTmCounter - has collection" );
+   }
+
    EgressPerIntfCounter intf;
    EXPECT_FALSE( intf );
    intf.tcCounters[ 7 ].dpCounters[ 3 ].dtCounters[ 1 ].byteDrop = 9;
