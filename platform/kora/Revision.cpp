@@ -16,7 +16,7 @@ U32 maxNifPortsPerCore( FapRevMajor major ) {
    constexpr U32 ports[] = { 0, 32, 32, 36, 36, 54, 48, 128, 64, 52 };
    VEK_ASSERT(
       major >= majorArad_ && major <= majorQumran2a_, "Unsupported fapRevMajor ", static_cast<U32>( major ) );
-   return ports[major];
+   return ports[ major ];
 }
 
 Vek::String fapTypeSuffix( FapType type ) {

@@ -32,7 +32,7 @@ struct FapRevision {
    constexpr ChipType chipType() const {
       constexpr ChipType types[] = { chipTypeUnknown_, chipType2_, chipType3_, chipType5_, chipType6_, chipType7_,
          chipType9_, chipType10_, chipType11_, chipType12_ };
-      return types[majorRev];
+      return types[ majorRev ];
    }
 
    constexpr bool isFapRevUnknown() const { return *this == FapRevision(); }
@@ -89,7 +89,7 @@ Vek::String fapTypeSuffix( FapType type ); // "Jericho2", as in log messages
 
 constexpr U32 numCoresForFapRevMajor( FapRevMajor major ) {
    constexpr U32 cores[] = { 1, 1, 1, 2, 2, 1, 2, 1, 2, 1 };
-   return cores[major];
+   return cores[ major ];
 }
 
 // Whether egress queues are counted by the egress TM source.

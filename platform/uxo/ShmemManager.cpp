@@ -2,8 +2,7 @@
 
 namespace Uxo::Counters {
 
-ShmemManager::ShmemManager( Vek::String const & path, U32 size, ShmemFileMode mode )
-   : size_( size ) {
+ShmemManager::ShmemManager( Vek::String const & path, U32 size, ShmemFileMode mode ) : size_( size ) {
    snapshots_.writerIs( path + "/snapshot", 0 );
    counts_.writerIs( path + "/count" );
    if( mode == keep_ && now().size == size && counts_.size() >= 2 * size )

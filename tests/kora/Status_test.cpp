@@ -1,6 +1,6 @@
-#include "kora/Status.h"
 #include "hardware/ChipRules.h"
 #include "kora/IntfRegisters.h"
+#include "kora/Status.h"
 
 #include <gtest/gtest.h>
 
