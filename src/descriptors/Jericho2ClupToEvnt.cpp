@@ -1,4 +1,5 @@
 #include "descriptors/BlockGroups.h"
+#include "descriptors/DiscardReasons.h"
 
 namespace KoraCounters::RegisterLines {
 
@@ -186,22 +187,6 @@ constexpr Field rqpDiscards[] = {
    { "StrictPrioMethodMcTcMapToSp0DbsViolated", 9, 9, "Rqp Strict-prio Method:MC-TC Map To SP0 Violated" },
    { "StrictPrioMethodMcTcMapToSp1Violated", 10, 10, "Rqp Strict-prio Method:MC-TC Map To SP1 Violated" },
 };
-constexpr Field pqpDiscards[] = {
-   { "TotalPdsViolated", 0, 0, "Pqp Total PDs Violated" },
-   { "TotalPdsUcPoolSizeViolated", 1, 1, "Pqp Total PDs UC Pool Size Violated" },
-   { "PerPortUcPds", 2, 2, "Pqp Per Port UC PDs" },
-   { "PerQueueUcPds", 3, 3, "Pqp Per Queue UC PDs" },
-   { "PerPortUcDbs", 4, 4, "Pqp Per Port UC DBs" },
-   { "PerQueueUcDbs", 5, 5, "Pqp Per Queue UC DBs" },
-   { "TotalPdsMcPoolSize", 8, 8, "Pqp Total PDs MC Pool Size" },
-   { "PerInterfacePds", 9, 9, "Pqp Per Interface PDs" },
-   { "McSp", 10, 10, "Pqp MC SP" },
-   { "PerMcTc", 11, 11, "Pqp Per MC-TC" },
-   { "McPdsPerPort", 12, 12, "Pqp MC PDs Per Port" },
-   { "McPdsPerQueue", 13, 13, "Pqp MC PDs Per Queue" },
-   { "McPerPortSize", 14, 14, "Pqp MC Per Port Size (bytes)" },
-   { "McPerQueueSize", 15, 15, "Pqp MC Per Queue Size (bytes)" },
-};
 constexpr Field cgmDebug[] = {
    { "MC_HIGH_DISCARDED_PACKETS", 0, 31 },
    { "MC_LOW_DISCARDED_PACKETS", 32, 63 },
@@ -251,8 +236,8 @@ constexpr Reg ecgm[] = {
    { { { J2C, 0x1c7 } }, 32, peak, "MC_DB_SP_TC_CNT[10-15]", { .mask = 0x7fff } },
    { { { J2, 0x1b6 } }, 64, dropPeak, "RQP_DISCARD_REASONS", { .fields = rqpDiscards } },
    { { { J2C, 0x1cd } }, 64, drop, "RQP_DISCARD_REASONS", { .fields = rqpDiscards } },
-   { { { J2, 0x1b8 } }, 96, dropPeak, "PQP_DISCARD_REASONS", { .fields = pqpDiscards } },
-   { { { J2C, 0x1cf } }, 96, drop, "PQP_DISCARD_REASONS", { .fields = pqpDiscards } },
+   { { { J2, 0x1b8 } }, 96, dropPeak, "PQP_DISCARD_REASONS", { .fields = pqpDiscardReasons } },
+   { { { J2C, 0x1cf } }, 96, drop, "PQP_DISCARD_REASONS", { .fields = pqpDiscardReasons } },
    { { { J2, 0x1cb } }, 96, drop, "CGM_DEBUG_COUNTERS", { .fields = cgmDebug } },
    { { { J2C, 0x1e2 } }, 96, count, "CGM_DEBUG_COUNTERS", { .fields = cgmDebug } },
 };
