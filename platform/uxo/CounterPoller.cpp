@@ -49,9 +49,13 @@ std::optional<VlanCountersSm::Counts> VlanCountersSm::published( VlanId const & 
       : std::nullopt;
 }
 
-std::optional<VlanCountersSm::Counts> VlanCountersSm::totals( VlanId const & vlanId, std::optional<Counts> const & ) {
+// What the helper has handed out before goes unused: the tables know it, too, and outlive the agent.
+std::optional<VlanCountersSm::Counts> VlanCountersSm::totals(
+   VlanId const & vlanId, std::optional<Counts> const & last ) {
+   if( !last )
+      helper_->updatePrevCounters( vlanId );
    auto const now = Vek::make<UxoTypes::VlanCounters>();
-   helper_->getVlanCounters( vlanId, now );
+   helper_->getVlanCounters( vlanId, now, Vek::make<UxoTypes::VlanCounters>() );
    return std::bit_cast<Counts>( now->vlanStats() );
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 // How a polling machine asks a feature for an object's counts: each kind of object has a helper to derive from. The
-// machine hands in the record to fill, with running totals, and for interfaces that of the poll before.
+// machine hands in the record to fill, with running totals, and that of the poll before.
 
 #include "features/CounterTables.h"
 
@@ -28,7 +28,10 @@ namespace UxoHelper {
 struct UxoVlanCountersHelper : Vek::Entity {
    using Vek::Entity::Entity;
 
-   virtual void getVlanCounters( Bridging::VlanId vlanId, Vek::Ptr<UxoTypes::VlanCounters> const & newCounters ) = 0;
+   // Fills both: the helper knows what it has handed out last.
+   virtual void getVlanCounters( Bridging::VlanId vlanId, Vek::Ptr<UxoTypes::VlanCounters> const & newCounters,
+      Vek::Ptr<UxoTypes::VlanCounters> const & prevCounters ) = 0;
+   virtual void updatePrevCounters( Bridging::VlanId vlanId ) = 0; // the VLAN is taken up: all so far counts as old
 };
 
 struct UxoSubIntfCountersHelper : Vek::Entity {

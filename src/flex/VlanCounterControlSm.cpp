@@ -6,6 +6,7 @@
 namespace KoraCounters {
 
 using Bridging::VlanId;
+using Plinx::Bridging::VlanStats;
 
 namespace {
 
@@ -21,15 +22,26 @@ class VlanCountersPollingHelper : public UxoHelper::UxoVlanCountersHelper {
    explicit VlanCountersPollingHelper( Vek::Ptr<VlanCommonCountersHelper const> const & commonCountersHelper )
       : commonCountersHelper_( commonCountersHelper ) {}
 
-   void getVlanCounters( VlanId vlanId, Vek::Ptr<UxoTypes::VlanCounters> const & newCounters ) override {
-      auto const in = commonCountersHelper_->counter( { vlanId, false } );
-      auto const out = commonCountersHelper_->counter( { vlanId, true } );
-      newCounters->vlanStatsIs(
-         { .inOctets = in.octets, .inUcastPkts = in.packets, .outOctets = out.octets, .outUcastPkts = out.packets } );
+   void getVlanCounters( VlanId vlanId, Vek::Ptr<UxoTypes::VlanCounters> const & newCounters,
+      Vek::Ptr<UxoTypes::VlanCounters> const & prevCounters ) override {
+      VlanStats const stats = vlanStats( vlanId );
+      newCounters->vlanStatsIs( stats );
+      prevCounters->vlanStatsIs( std::exchange( prevVlanStats_[ vlanId ], stats ) );
    }
 
+   void updatePrevCounters( VlanId vlanId ) override { prevVlanStats_[ vlanId ] = vlanStats( vlanId ); }
+
  private:
+   VlanStats vlanStats( VlanId vlanId ) const {
+      auto const in = commonCountersHelper_->counter( { vlanId, false } );
+      auto const out = commonCountersHelper_->counter( { vlanId, true } );
+      return {
+         .inOctets = in.octets, .inUcastPkts = in.packets, .outOctets = out.octets, .outUcastPkts = out.packets
+      };
+   }
+
    Vek::Ptr<VlanCommonCountersHelper const> const commonCountersHelper_;
+   std::unordered_map<VlanId, VlanStats> prevVlanStats_;
 };
 
 } // namespace

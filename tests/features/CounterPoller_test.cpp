@@ -9,11 +9,14 @@ using Bridging::VlanId;
 
 // Counts by hand. VLAN 13 throws.
 struct VlanHelper : UxoHelper::UxoVlanCountersHelper {
-   void getVlanCounters( VlanId vlanId, Vek::Ptr<UxoTypes::VlanCounters> const & newCounters ) override {
+   void getVlanCounters( VlanId vlanId, Vek::Ptr<UxoTypes::VlanCounters> const & newCounters,
+      Vek::Ptr<UxoTypes::VlanCounters> const & ) override {
       if( vlanId == 13 )
          throw Vek::RangeException( "13" );
       newCounters->vlanStatsIs( { .inOctets = octets[ vlanId ] } );
    }
+
+   void updatePrevCounters( VlanId ) override {}
 
    std::map<VlanId, U64> octets;
 };
