@@ -1,5 +1,7 @@
 #include "engine/ChipAccess.h"
 
+#include "engine/CounterEngineTrace.h"
+
 #include <csetjmp>
 #include <csignal>
 
@@ -33,6 +35,15 @@ U32 readRegister( Fru::HamImpl & chip, U32 address ) {
    U32 value = 0;
    if( !survived( [ & ] { chip.read32( address, &value ); } ) )
       throw ChipGone( address );
+   return value;
+}
+
+U32 readPresentRegister( Fru::HamImpl & chip, U32 address ) {
+   U32 const value = readRegister( chip, address );
+   if( value == ~0u ) {
+      VEK_TRACE( engineTrace, 0, "Got 0xffffffff while reading Register 0x", Vek::hex( address ) );
+      throw ChipGone( address );
+   }
    return value;
 }
 

@@ -21,11 +21,6 @@ U32 readRegister( Fru::HamImpl & chip, U32 address ); // 0xffffffff is handed on
 void writeRegister( Fru::HamImpl & chip, U32 address, U32 value );
 
 // For registers that never hold 0xffffffff, which is what a missing chip reads.
-inline U32 readPresentRegister( Fru::HamImpl & chip, U32 address ) {
-   U32 const value = readRegister( chip, address );
-   if( value == ~0u )
-      throw ChipGone( address );
-   return value;
-}
+U32 readPresentRegister( Fru::HamImpl & chip, U32 address );
 
 } // namespace KoraCounters

@@ -66,8 +66,9 @@ void CounterEngineSm::scheduleNextPoll() {
 
 void CounterEngineSm::pollSlot( Vek::String const & slotName, SlotInfo const & slot ) {
    auto const & cellConfig = sliceConfig_->cellConfig( slotName );
-   if( slot.slotState != Hardware::Kora::slotStateInitialized_ || !cellConfig || !fapRevMajor( slot ) ) {
-      VEK_TRACE( engineTrace, 8, "handleTimer Slot not active: ", slotName );
+   bool const active = slot.slotState == Hardware::Kora::slotStateInitialized_ && fapRevMajor( slot );
+   if( !active || !cellConfig ) {
+      VEK_TRACE( engineTrace, 8, "handleTimer ", active ? "cellConfig not active: " : "Slot not active: ", slotName );
       doCleanupLinecard( slotName );
       return;
    }
@@ -93,17 +94,23 @@ void CounterEngineSm::pollFap( LocalSlotInfo & slot, FapConfig const & config ) 
    FapId const fapId = koraStatus_->fapIdForFapName( config.name() );
    auto const its = slot.counterProcFapInfo.find( fapId );
    if( its == slot.counterProcFapInfo.end() ) {
-      VEK_TRACE( engineTrace, 0, "Unexpected fap: ", config.name(), " ", fapId );
+      if( fapId.isNull() )
+         VEK_TRACE( engineTrace, 8, "handleTimer FapId not valid: ", fapId );
+      else
+         VEK_TRACE( engineTrace, 0, "Unexpected fap: ", fapId );
       return;
    }
    auto const chip = config.pciHam()->hamImpl();
-   if( inSimulation() || !chip || !chip->hardwarePresent() ) {
-      VEK_TRACE( engineTrace, 8, "handleTimer Hardware not present: ", config.name() );
+   bool const reachable = chip && !inSimulation();
+   if( !reachable || !chip->hardwarePresent() ) {
+      VEK_TRACE(
+         engineTrace, 8, "handleTimer ", reachable ? "Hardware" : "ChipHam", " not present: ", config.name() );
       return;
    }
    if( auto const pci = chip.cast<Fru::PciHamImpl>() )
       pci->terminateOnHardwareRemovalIs( false );
 
+   VEK_TRACE( engineTrace, 3, "doProcessFifoDma fapId ", fapId );
    FLIT( perfTestLog(), "perfTest: fapStart" );
    RaiiDurationStatTracker const fapTimer( statTrackers_->fapProcessTime );
    for( FifoEngine & fifo : its->second.fifoEngine() ) {
@@ -140,15 +147,20 @@ void CounterEngineSm::doSetupLinecard( Vek::String const & slotName, SlotInfo co
    its.linecardDma.reset( va, [ dma ]( std::byte * data ) { dmamem_unmap( dma.name.c_str(), data, dma.size ); } );
    for( U32 chip = 0; chip != slot.numChips; ++chip ) {
       FapId const fapId = slot.firstFapId + chip;
-      auto & fap = its.counterProcFapInfo.try_emplace( fapId, fapId, chip, major, va ).first->second;
+      VEK_TRACE( engineTrace, 4, "Init fap ", fapId );
+      auto & fap = its.counterProcFapInfo.try_emplace( fapId, fapId, chip, major, dma.physical, va ).first->second;
       for( auto const & [ key, source ] : counterSource_ )
          fap.doSetupCounterSource( source, *counterAccessor_ );
    }
 }
 
 void CounterEngineSm::doCleanupLinecard( Vek::String const & slotName ) {
-   if( localSlotInfo_.erase( slotName ) )
-      VEK_TRACE( engineTrace, 0, "doCleanupLinecard ", slotName );
+   auto const slot = localSlotInfo_.extract( slotName );
+   if( !slot )
+      return;
+   VEK_TRACE( engineTrace, 0, "doCleanupLinecard ", slotName );
+   for( auto const & [ fapId, fap ] : slot.mapped().counterProcFapInfo )
+      VEK_TRACE( engineTrace, 4, "Clean fap ", fapId );
 }
 
 template<class Visit>
@@ -162,8 +174,11 @@ void CounterEngineSm::forEachFap( Visit const & visit ) {
 
 void CounterEngineSm::handleCounterSource( SourceAndFapType const & key ) {
    VEK_TRACE( engineTrace, 0, "handleCounterSource srcFapType: ", key );
+   bool const allocated = counterEngineStatus_->sourceAllocationInfoHas( key );
+   if( allocated && counterSource_.contains( key ) )
+      VEK_TRACE( engineTrace, 2, "Cleaning up old crpsSource ", key.crpsSource );
    doCleanupCounterSource( key );
-   if( counterEngineStatus_->sourceAllocationInfoHas( key ) )
+   if( allocated )
       doSetupCounterSource( key );
 }
 
@@ -186,6 +201,7 @@ void CounterEngineSm::doCleanupCounterSource( SourceAndFapType const & key ) {
    auto const node = counterSource_.extract( key );
    if( !node )
       return;
+   VEK_TRACE( engineTrace, 0, "doCleanupCounterSource srcFapType: ", key );
    auto const & source = node.mapped();
    counterEnginePollStatus_->crpsDrainStatusDel( key );
    forEachFap( [ & ]( CounterProcessorFapInfo & fap ) { fap.doCleanupCounterSource( *source ); } );

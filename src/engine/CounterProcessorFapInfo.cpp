@@ -29,18 +29,27 @@ CrpsCounters::CounterStorageType storageTypeOf( CounterSource const & source, Cr
 } // namespace
 
 CounterProcessorFapInfo::CounterProcessorFapInfo(
-   FapId fapId, U32 localFapId, FapRevMajor major, std::byte * linecardDma )
+   FapId fapId, U32 localFapId, FapRevMajor major, U32 linecardDmaPa, std::byte * linecardDmaVa )
    : fapId_( fapId ),
      fapType_( Hardware::Kora::fapRevToFapType( { major } ) ),
      crpsCounters_( *CrpsCounters::crpsCountersFactory( major ) ) {
    VEK_TRACE( engineTrace, 0, "CounterProcessorFapInfo::handleInitialized() fapId: ", fapId, " fapType: ", fapType_ );
-   for( U16 fifo = 0; fifo != crpsCounters_.numFifos(); ++fifo )
-      fifoEngine_.emplace_back( fapId, major, fifo,
-         reinterpret_cast<U32 *>( linecardDma + crpsCounters_.hostmemOffset( localFapId, fifo ) ) );
+   for( U16 fifo = 0; fifo != crpsCounters_.numFifos(); ++fifo ) {
+      U32 const offset = crpsCounters_.hostmemOffset( localFapId, fifo );
+      auto * const ring = reinterpret_cast<U32 *>( linecardDmaVa + offset );
+      fifoEngine_.emplace_back( fapId, major, fifo, ring );
+      VEK_TRACE( engineTrace, 0, "handleInitialized fapId: ", fapId, " fifoId: ", fifo, " dmaPA: 0x",
+         Vek::hex( linecardDmaPa + offset ), " dmaVA: ", ring, " offset: 0x", Vek::hex( offset ) );
+   }
 }
 
-bool CounterProcessorFapInfo::counts( CounterSource const & source ) const {
-   return source.key.fapType == fapType_ && allocUsesFifoDmaToSupe( source.allocation );
+bool CounterProcessorFapInfo::counts( CounterSource const & source, char const * operation ) const {
+   if( source.key.fapType != fapType_ )
+      return false;
+   bool const byFifo = allocUsesFifoDmaToSupe( source.allocation );
+   if( !byFifo )
+      VEK_TRACE( engineTrace, 3, operation, " Ignoring non-counter source allocation ", source.key.crpsSource );
+   return byFifo;
 }
 
 // With the engine's FIFO, its chunk, and how many counters the chunks before have.
@@ -57,7 +66,7 @@ void CounterProcessorFapInfo::forEachEngine( CounterSource const & source, Visit
 
 void CounterProcessorFapInfo::doSetupCounterSource(
    Vek::Ptr<CounterSource> const & source, CounterEngineAccessor const & accessor ) {
-   if( !counts( *source ) )
+   if( !counts( *source, "doSetupCounterSource" ) )
       return;
    auto const & crpsSource = source->key.crpsSource;
    VEK_TRACE( engineTrace, 0, "doSetupCounterSource fapId: ", fapId_, " crpsSource: ", crpsSource );
@@ -83,12 +92,14 @@ void CounterProcessorFapInfo::doSetupCounterSource(
       fifo.crpsInfoIs( its );
       VEK_TRACE( engineTrace, 0, " fapId: ", fapId_, " crpsSource: ", crpsSource, " crpsId: ", engine.crpsId,
          " coreId: ", engine.localCoreId, " counter shift: ", its.shift,
+         " coreOffset: ", memory ? engine.localCoreId * coreBytes : 0,
+         " countersMemSize: ", crpsCounters_.countersMemSize( crpsSource ),
          " current crps shmem addr: ", its.shmemAddr );
    } );
 }
 
 void CounterProcessorFapInfo::doCleanupCounterSource( CounterSource const & source ) {
-   if( !counts( source ) )
+   if( !counts( source, "doCleanupCounterSource" ) )
       return;
    VEK_TRACE( engineTrace, 0, "doCleanupCounterSource fapId: ", fapId_, " CounterSource: ", source.key.crpsSource );
    forEachEngine( source, []( FifoEngine & fifo, CoreCrpsInfo const & engine, U32 ) { fifo.crpsInfoDel( engine ); } );

@@ -12,7 +12,8 @@ namespace KoraCounters {
 class CounterProcessorFapInfo {
  public:
    // Its rings lie in the slot's memory, as engine/LinecardDma.h says.
-   CounterProcessorFapInfo( FapId fapId, U32 localFapId, Hardware::Kora::FapRevMajor major, std::byte * linecardDma );
+   CounterProcessorFapInfo(
+      FapId fapId, U32 localFapId, Hardware::Kora::FapRevMajor major, U32 linecardDmaPa, std::byte * linecardDmaVa );
 
    CounterProcessorFapInfo( CounterProcessorFapInfo const & ) = delete;
 
@@ -27,7 +28,7 @@ class CounterProcessorFapInfo {
    bool measureAllDma = false;
 
  private:
-   bool counts( CounterSource const & source ) const;
+   bool counts( CounterSource const & source, char const * operation ) const;
    template<class Visit>
    void forEachEngine( CounterSource const & source, Visit const & visit );
 

@@ -69,7 +69,9 @@ void CrpsEntryHandler::handleCrpsEntries(
    bool const taken = takes( feature, source );
    auto const machine = taken ? flexCounterSmDir_->flexCounterSmTable( feature ) : nullptr;
    if( !machine ) {
-      if( taken || ( feature && source.sourceType >= Hardware::Kora::Counters::ingressFlex_ ) )
+      if( taken )
+         PAIRED( trace, "no counter control SM found for feature %s", U32{ feature } );
+      else if( feature && source.sourceType >= Hardware::Kora::Counters::ingressFlex_ )
          PAIRED( trace, "Feature not associated with FlexCounterControlSm: fapId %s, coreId %s, feature %s.", fap,
             core, U32{ feature } );
       sums.takeAll( []( U32, CrpsEntry const & ) {} );

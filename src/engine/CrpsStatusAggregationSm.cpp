@@ -52,6 +52,7 @@ CrpsStatusAggregationSm::CrpsStatusAggregationSm( Vek::Ptr<Vek::Dir> const & fcF
 // What an earlier run has left stays until the first publication.
 void CrpsStatusAggregationSm::initializeFeatureStatus() {
    for( auto const & [ feature, isDynamic ] : crpsAllocationInfo_->isDynamicCrpsFeature() ) {
+      VEK_TRACE( trace, 0, "initializeFeatureStatus for dynamic feature ", feature );
       Vek::String const name = stringValue( feature );
       if( fcFeatureStatusDir_->entity<FeatureStatus>( name ) )
          continue;
@@ -73,6 +74,7 @@ void CrpsStatusAggregationSm::handleKoraFapSlice( Vek::String const & slice ) {
 }
 
 void CrpsStatusAggregationSm::handleSlice( Vek::Dir const & dir, Vek::String const & slice ) {
+   VEK_TRACE( trace, 0, "CrpsStatusAggregationSm handleCounterEngineStatusDir sliceName: ", slice );
    std::pair const key( &dir, slice );
    inputCounterStatusDirSm_.erase( key );
    if( auto const sliceDir = dir.entity<CounterEngineStatusDir const>( slice ) ) {
@@ -180,7 +182,9 @@ void CrpsStatusAggregationSm::publish() {
    for( auto const & [ feature, isDynamic ] : crpsAllocationInfo_->isDynamicCrpsFeature() ) {
       auto const status = fcFeatureStatusDir_->entity<FeatureStatus>( stringValue( feature ) );
       VEK_ASSERT( status );
-      status->stateIs( isDynamic && allocated.contains( feature ) );
+      bool const state = isDynamic && allocated.contains( feature );
+      VEK_TRACE( trace, 0, "setFeatureStatus for dynamic feature ", feature, ", state ", state );
+      status->stateIs( state );
    }
 
    if( !counterEngineStatus_->featuresValid() ) {

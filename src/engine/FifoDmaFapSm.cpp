@@ -39,11 +39,12 @@ FifoDmaFapSm::FifoDmaFapSm( FapId fapId, Vek::String fapName, Hardware::Kora::Fa
      bypassHardware_(
         bypassHardware, this, { { BypassHardware::enabledAttr, &FifoDmaFapSm::handleBypassHardware } } ),
      timer_( Vek::activityManager().clock(), this, &FifoDmaFapSm::handleTimer ) {
+   VEK_TRACE( trace, 0, "FifoDmaFapSm::handleInitialized fapId: ", fapId_ );
    handleTimer();
    for( CoreCrpsInfo const & engine : config->crpsEnable() )
       handleCrpsEnable( engine );
-   VEK_TRACE( trace, 0, "FifoDmaFapSm::handleInitialized fapId: ", fapId_, ", localFapId: ", localFapId_,
-      ", fapRev: ", fapRev_, ", dmaAddress: ", dmaAddress_ );
+   VEK_TRACE( trace, 9, "handleInitialized CounterFifoDmaFapSm initialized for fapId: ", fapId_,
+      ", localFapId: ", localFapId_, ", fapRev: ", fapRev_, ", dmaAddress: ", dmaAddress_ );
 }
 
 U64 FifoDmaFapSm::allocateDma( Vek::String const & slotName, U32 maxFapsPerSlot ) const {
@@ -75,6 +76,8 @@ void FifoDmaFapSm::maybeStartFifoForCrps( CoreCrpsInfo const & engine ) {
    auto & inUse = crpsInUse_.at( fifo );
    if( inUse.empty() )
       doStartCrpsFifoDma( fifo );
+   else
+      VEK_TRACE( trace, 2, "maybeStartFifoForCrps - fifo: ", fifo, " already started." );
    inUse.insert( engine );
    fifoDmaFapStatus_->crpsEnabledIs( engine );
 }
@@ -83,8 +86,14 @@ void FifoDmaFapSm::maybeStopFifoForCrps( CoreCrpsInfo const & engine ) {
    U16 const fifo = crpsCounters_->fifoIdForCrps( engine.localCoreId, engine.crpsId );
    FLIT( Flitlogger::defaultFlitloggerHandle, "MaybeStopFifoDma ", fifo );
    auto & inUse = crpsInUse_.at( fifo );
-   if( inUse.erase( engine ) && inUse.empty() )
+   if( inUse.empty() )
+      VEK_TRACE( trace, 2, "maybeStopFifoForCrps - fifoId: ", fifo, ", crpsId: ", engine.crpsId,
+         " coreId: ", engine.localCoreId, " already stopped" );
+   else if( inUse.erase( engine ); inUse.empty() )
       doStopCrpsFifoDma( fifo );
+   else
+      VEK_TRACE( trace, 9, "maybeStopFifoForCrps - fifoId: ", fifo, " crpsId: ", engine.crpsId,
+         " coreId: ", engine.localCoreId, ", other CRPSs enabled, not stopping" );
    fifoDmaFapStatus_->crpsEnabledDel( engine );
 }
 
@@ -106,6 +115,7 @@ void FifoDmaFapSm::onChip( char const * operation, Work const & work ) {
 }
 
 void FifoDmaFapSm::doStartCrpsFifoDma( U16 fifo ) {
+   VEK_TRACE( trace, 5, "FifoDmaFapSm::doStartCrpsFifoDma fapId: ", fapId_, ", fifoId: ", fifo );
    onChip( "doStartCrpsFifoDma", [ & ] {
       channel( fifo ).start( dmaAddress_ + crpsCounters_->hostmemOffset( localFapId_, fifo ) );
       PAIRED( trace, "doStartCrpsFifoDma - FIFO DMA started, fapId: %s, fifoId: %s", fapId_, fifo );
@@ -113,6 +123,7 @@ void FifoDmaFapSm::doStartCrpsFifoDma( U16 fifo ) {
 }
 
 void FifoDmaFapSm::doStopCrpsFifoDma( U16 fifo ) {
+   VEK_TRACE( trace, 5, "FifoDmaFapSm::doStopCrpsFifoDma fapId: ", fapId_, ", fifoId: ", fifo );
    onChip( "doStopCrpsFifoDma", [ & ] {
       channel( fifo ).stop();
       PAIRED( trace, "doStopCrpsFifoDma - FIFO DMA stopped fifoId: %s", fifo );
@@ -127,8 +138,11 @@ void FifoDmaFapSm::handleBypassHardware() {
    for( U16 fifo = 0; fifo != crpsInUse_.size(); ++fifo )
       onChip( "handleBypassHardware", [ & ] {
          bool const wanted = !crpsInUse_[ fifo ].empty();
-         if( channel( fifo ).isRunning() == wanted )
+         if( channel( fifo ).isRunning() == wanted ) {
+            VEK_TRACE( trace, 9, "handleBypassHardware - actual state: ", wanted, " desired state: ", wanted,
+               ", software state and hardware state are matching; skip." );
             return;
+         }
          VEK_TRACE( trace, 9, "handleBypassHardware - actual state: ", !wanted, " desired state: ", wanted,
             ", software state and hardware state mismatch; ", wanted ? "starting" : "stopping", " FIFO with ID ",
             fifo );
@@ -159,6 +173,10 @@ void FifoDmaFapSm::doFifoDmaHealthCheck( U16 fifo ) {
    U32 const dmaStat = *status.data() = dma.status();
    if( ( dmaStat == 0 || dmaStat == ~0u ) && !inSimulation() )
       return; // that is no chip speaking
+   VEK_TRACE( trace, 9, "dmaStatError dmaStat: ", dmaStat, ", active: ", status.active(), ", error: ", status.error(),
+      ", aborted: ", status.aborted() );
+   VEK_TRACE( trace, 9, "dmaStatSoftError dmaStat: ", dmaStat, ", hostmemOverflow: ", status.hostmemOverflow(),
+      ", hostmemTimeout: ", status.hostmemTimeout(), ", sbusackTimeout: ", status.sbusackTimeout() );
    if( !status.active() || status.error() || status.aborted() || inSimulation() ) {
       dma.dumpRegisters();
       Vek::log( KORA_COUNTER_DMA_ERROR, dmaStat, fifo, fapName_ );

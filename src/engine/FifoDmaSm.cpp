@@ -19,6 +19,7 @@ FifoDmaSm::FifoDmaSm( Vek::Ptr<Hardware::Kora::Status const> const & koraStatus,
      fifoDmaStatus_( status ),
      bypassHardware_( bypassHardware ),
      fifoDmaConfig_( config, this, { { FifoDmaConfig::fifoDmaFapConfigAttr, &FifoDmaSm::handleFapConfig } } ) {
+   VEK_TRACE( trace, 5, "FifoDmaSm::handleInitialized" );
    for( auto const & [ fap, fapConfig ] : config->fifoDmaFapConfig() )
       handleFapConfig( fap );
 }

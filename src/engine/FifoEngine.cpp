@@ -66,8 +66,11 @@ void FifoEngine::crpsInfoIs( CrpsInfo const & engine ) {
    VEK_ASSERT( layout_->packetsWidth[ engine.storageType ], "FAP ", fapId_,
       " does not support storageType: ", engine.storageType );
    its = engine;
-   if( !active() )
-      indexMap_.emplace( fapId_, fifoId_ );
+   if( active() )
+      return;
+   indexMap_.emplace( fapId_, fifoId_ );
+   VEK_TRACE( engineTrace, 0, "handleCrpsAndCore fapId: ", fapId_, " fifo: ", fifoId_,
+      " activated indexMapAddr: ", static_cast<void *>( &**indexMap_ ) );
 }
 
 void FifoEngine::crpsInfoDel( CoreCrpsInfo const & engine ) {
@@ -84,16 +87,14 @@ U32 FifoEngine::read( Fru::HamImpl & chip, U32 ( Map::*place )( U32, U32 ) const
 
 void FifoEngine::doProcessHostmemFifo(
    Fru::HamImpl & chip, Vek::Seconds slotGenTime, CrpsEntryHandler const & entryHandler ) {
-   if( !active() )
+   if( !active() ) {
+      VEK_TRACE( engineTrace, 3, "doProcessHostmemFifo fifoId ", fifoId_, " not active" );
       return;
-   IndexMapRecord & indexMap = **indexMap_;
-   if( indexMap.genIdTime != slotGenTime || indexMap.readIndex >= ringEntries ) { // another card begins anew
-      FLIT( defaultFlitloggerHandle, "genIdChanged fapId ", fapId_, " fifoId ", fifoId_, " slot ", slotGenTime,
-         " indexMap ", indexMap.genIdTime );
-      indexMap.readIndex = 0;
-      indexMap.genIdTime = slotGenTime;
-      ++statistics_.genIdChanged;
    }
+   IndexMapRecord const & indexMap = **indexMap_;
+   VEK_TRACE( engineTrace, 3, "doProcessHostmemFifo fifoId ", fifoId_, " buffIndex ", indexMap.readIndex );
+   if( indexMap.genIdTime != slotGenTime || indexMap.readIndex >= ringEntries )
+      genIdTimeIs( slotGenTime );
    U32 const count = recordsToRead( chip );
    if( count > ringEntries ) // no chip in order says that, and who knows which records are whole
       VEK_TRACE( engineTrace, 0, "Fap: ", fapId_, "-ch", fifoId_, " announces ", count, " records" );
@@ -107,6 +108,18 @@ void FifoEngine::doProcessHostmemFifo(
    }
    auto const & map = *crpsCounters_.cmicRegisterMap();
    writeRegister( chip, map.entriesRead( cmic_, channel_ ), count | map.entriesReadBits() );
+}
+
+// Another card begins anew.
+void FifoEngine::genIdTimeIs( Vek::Seconds slotGenTime ) {
+   IndexMapRecord & indexMap = **indexMap_;
+   FLIT( defaultFlitloggerHandle, "genIdChanged fapId ", fapId_, " fifoId ", fifoId_, " slot ", slotGenTime,
+      " indexMap ", indexMap.genIdTime );
+   VEK_TRACE( engineTrace, 6, "doProcessHostmemFifo FapId ", fapId_, " fifoId ", fifoId_, " IndexMap buffIndex ",
+      indexMap.readIndex, " IndexMap genIdTime ", indexMap.genIdTime, " Slot genIdTime ", slotGenTime );
+   indexMap.readIndex = 0;
+   indexMap.genIdTime = slotGenTime;
+   ++statistics_.genIdChanged;
 }
 
 // How many records the chip announces. They begin at the read index.
@@ -134,6 +147,7 @@ bool FifoEngine::beginAtReadIndex( U32 count ) const {
 }
 
 U32 FifoEngine::doHwSyncIndex( Fru::HamImpl & chip ) {
+   VEK_TRACE( engineTrace, 3, "doHwSyncIndex fifoId ", fifoId_, " hwSync ", hwsyncPollCount_ );
    U32 const start = read( chip, &Map::startAddrLo );
    U32 written, count;
    do { // both as of one moment; a ring that we don't empty comes to rest
@@ -171,7 +185,7 @@ void FifoEngine::consume( U32 count ) {
 
 template<RecordLayout const & layout>
 void FifoEngine::readRecords( U32 * record, U32 count ) {
-   bool const traced = engineTrace.on( 7 );
+   bool const traced = engineTrace.on( 7 ) | engineTrace.on( 9 ); // a branch here would slow the loop down
    auto const magic = magic_; // copies: for all the compiler knows, writing to the ring changes the members
    U32 const words = words_;
    CrpsInfo const * const engines = crpsInfo_.data();
@@ -181,7 +195,7 @@ void FifoEngine::readRecords( U32 * record, U32 count ) {
       if( words == 4 )
          record[ 3 ] = magic[ 3 ];
       if( traced ) [[unlikely]]
-         traceRecord( its );
+         traceRecord( its, record );
       CrpsInfo const & engine = engines[ layout.engineNumber( its ) ];
       if( engine.storageType == both ) [[likely]]
          countAs<layout, both>( engine, its );
@@ -192,7 +206,7 @@ void FifoEngine::readRecords( U32 * record, U32 count ) {
       else if( engine.storageType == single )
          countAs<layout, single>( engine, its );
       else
-         handleUnknownEngine( its );
+         handleUnknownEngine( its, record );
    }
 }
 
@@ -265,21 +279,35 @@ void FifoEngine::handleInvalidEntry( CrpsInfo const & engine, Record record, U32
       "WARNING!! Invalid counter entry", engine, valid, field( record, layout_->eccError ), index, packets, bytes );
 }
 
-void FifoEngine::handleUnknownEngine( Record record ) const {
+void FifoEngine::handleUnknownEngine( Record record, U32 const * place ) const {
    if( tellsNothing( record ) )
       return;
-   U64 const crpsId = layout_->engine.width ? field( record, layout_->engine ) : fifoId_;
-   VEK_TRACE( engineTrace, 0, crpsId > 33 ? "Invalid" : "Unexpected", layout_->core.width ? " core or" : "",
+   VEK_TRACE( engineTrace, 0, crpsId( record ) > 33 ? "Invalid" : "Unexpected", layout_->core.width ? " core or" : "",
       " CRPS id while processing counters in fifo Fap: ", fapId_, " fifo: ", fifoId_,
-      " localCoreId: ", field( record, layout_->core ), " crpsId: ", crpsId );
+      " localCoreId: ", field( record, layout_->core ), " crpsId: ", crpsId( record ), " dmaAddr: ", place );
 }
 
-void FifoEngine::traceRecord( Record record ) const {
-   VEK_TRACE( engineTrace, 7, "Fap: ", fapId_, " ch: ", fifoId_, " crps: ", field( record, layout_->engine ),
-      " valid: ", layout_->isValid( record ), " eccErr: ", field( record, layout_->eccError ),
-      " cAddr: ", field( record, layout_->address ), " hostmemEntry[0]: 0x", Vek::hex( static_cast<U32>( record ) ),
-      " hostmemEntry[1]: 0x", Vek::hex( static_cast<U32>( record >> 32 ) ), " hostmemEntry[2]: 0x",
-      Vek::hex( static_cast<U32>( record >> 64 ) ) );
+void FifoEngine::traceRecord( Record record, U32 const * place ) const {
+   bool const valid = layout_->isValid( record );
+   U64 const eccError = field( record, layout_->eccError );
+   VEK_TRACE( engineTrace, 9, "Fap: ", fapId_, " fifo: ", fifoId_, " crpsId: ", crpsId( record ), " dmaAddr: ", place,
+      " counterValid: ", valid, " eccError: ", eccError, " hostmemEntry[0]: 0x",
+      Vek::hex( static_cast<U32>( record ) ), " hostmemEntry[1]: 0x", Vek::hex( static_cast<U32>( record >> 32 ) ),
+      " hostmemEntry[2]: 0x", Vek::hex( static_cast<U32>( record >> 64 ) ) );
+
+   CrpsInfo const & engine = crpsInfo_[ layout_->engineNumber( record ) ];
+   if( !engine.sums )
+      return;
+   U32 const next = ( static_cast<U32>( place - ring_ ) / words_ + 1 ) % ringEntries;
+   auto const traceCount = [ & ]( U32 subIdx, U64 packets, U64 bytes ) {
+      VEK_TRACE( engineTrace, 7, "Fap: ", fapId_, " ch: ", fifoId_, " crps: ", crpsId( record ),
+         " widthEntries: ", words_, " buffIdx: ", next, " valid: ", valid, " eccErr: ", eccError,
+         " cAddr: ", field( record, layout_->address ), " subIdx: ", subIdx, " pkts: ", packets, " bytes: ", bytes );
+   };
+   U64 const rest = field( record, layout_->rest( engine.storageType ) );
+   traceCount( 0, field( record, layout_->packets( engine.storageType ) ), engine.storageType == both ? rest : 0 );
+   if( engine.numSubEntriesPerFifoEntry == 2 )
+      traceCount( 1, rest, 0 );
 }
 
 void FifoEngine::fltraceCounter( char const * message, CrpsInfo const & engine, bool valid, bool eccError, U32 index,
@@ -288,7 +316,7 @@ void FifoEngine::fltraceCounter( char const * message, CrpsInfo const & engine, 
    FLIT( defaultFlitloggerHandle, message, " fapId: ", fapId_, " crpsId: ", crpsId, " counterValid: ", valid,
       " eccError: ", eccError, " counterAddr: ", index, " sourceNumEntries: ", engine.sourceNumEntries,
       " packetCount: ", packets, " byteCount: ", bytes );
-   VEK_TRACE( engineTrace, 4, message, " FapId: ", fapId_, " crpsId: ", crpsId, " counterValid: ", valid,
+   VEK_TRACE( engineTrace, 4, message, "FapId: ", fapId_, " crpsId: ", crpsId, " counterValid: ", valid,
       " eccError: ", eccError, " counterAddr: ", index, " sourceNumEntries: ", engine.sourceNumEntries,
       " packets: ", packets, " bytes: ", bytes );
 }

@@ -81,6 +81,7 @@ class FifoEngine {
    U32 * recordAt( U32 index ) const { return ring_ + index * words_; }
    bool isConsumed( Record record ) const { return record == consumed_ || !record; }
    bool beginAtReadIndex( U32 count ) const;
+   void genIdTimeIs( Vek::Seconds slotGenTime );
 
    void consume( U32 count );
    void handOver( CrpsEntryHandler const & entryHandler );
@@ -93,8 +94,9 @@ class FifoEngine {
 
    bool tellsNothing( Record record ) const;
    [[gnu::cold]] void handleInvalidEntry( CrpsInfo const & engine, Record record, U32 index, U64 packets, U64 bytes );
-   [[gnu::cold]] void handleUnknownEngine( Record record ) const;
-   [[gnu::cold]] void traceRecord( Record record ) const;
+   [[gnu::cold]] void handleUnknownEngine( Record record, U32 const * place ) const;
+   [[gnu::cold]] void traceRecord( Record record, U32 const * place ) const;
+   U64 crpsId( Record record ) const { return layout_->engine.width ? field( record, layout_->engine ) : fifoId_; }
    void fltraceCounter( char const * message, CrpsInfo const & engine, bool valid, bool eccError, U32 index,
       U64 packets, U64 bytes ) const;
 

@@ -39,6 +39,7 @@ void FlexCounterControlSm::counterMemoryInitializedIs( bool wanted ) {
 }
 
 bool FlexCounterControlSm::anySubIntfL3CounterFeatureEnabled() const {
+   VEK_TRACE( trace, 1, "anySubIntfL3CounterFeatureEnabled" );
    auto const features = Vek::make<FeatureIdList>();
    for( FeatureId const feature : { FlexCounters::SubIntfL3Ingress_, FlexCounters::SubIntfL3Egress_,
            FlexCounters::IpVsiIngress_, FlexCounters::IpEgress_ } )

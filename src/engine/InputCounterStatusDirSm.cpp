@@ -1,11 +1,16 @@
 #include "engine/InputCounterStatusDirSm.h"
 
 #include "engine/CrpsStatusAggregationSm.h"
+#include "vek/Trace.h"
 
 namespace KoraCounters {
 
 using Hardware::Kora::CounterEngineFapStatus;
 using Hardware::Kora::CounterEngineStatusDir;
+
+namespace {
+Vek::Trace trace( "CounterEngineDynamicSm" );
+}
 
 InputCounterStatusDirSm::Input::Input(
    Vek::Ptr<CounterEngineFapStatus const> const & fapStatus, InputCounterStatusDirSm * owner )
@@ -18,6 +23,7 @@ InputCounterStatusDirSm::InputCounterStatusDirSm(
      counterEngineStatusSliceDir_( sliceDir, this,
         { { CounterEngineStatusDir::counterEngineStatusAttr,
            &InputCounterStatusDirSm::handleCounterEngineStatus } } ) {
+   VEK_TRACE( trace, 0, "InputCounterStatusDirSm::handleInitialized" );
    for( auto const & [ fapName, status ] : sliceDir->counterEngineStatus() )
       handleCounterEngineStatus( fapName );
 }
@@ -30,6 +36,9 @@ void InputCounterStatusDirSm::handleCounterEngineStatus( Vek::String const & fap
    }
 }
 
-void InputCounterStatusDirSm::handleVersion() { parentSm_->handleVersion(); }
+void InputCounterStatusDirSm::handleVersion() {
+   VEK_TRACE( trace, 0, "CrpsEngine::CounterStatus handleVersion" );
+   parentSm_->handleVersion();
+}
 
 } // namespace KoraCounters
