@@ -40,6 +40,7 @@ CrpsAllocationSm::CrpsAllocationSm( Vek::Ptr<FeatureConfigDir const> const & fea
 }
 
 void CrpsAllocationSm::handleInitialized() {
+   VEK_TRACE( trace, 0, "CrpsAllocationSm::handleInitialized" );
    for( auto const & [ major, fapType ] : koraStatus_->supportedFapRevMajor() )
       if( !allocators_.contains( fapType ) ) { // majors of a family share one allocation
          VEK_TRACE( trace, 0, "Supporting fapType: ", fapType, " (using ", major, ")" );
@@ -76,11 +77,12 @@ void CrpsAllocationSm::handleFeatureStates( std::vector<FeatureId> const & featu
       doHandleFeature( feature );
    for( U32 retries = 0; pendingFeatureHandlingRequested_; ++retries ) {
       if( retries == 2 ) { // two features may be driving each other out; the next change goes on from here
-         VEK_TRACE( trace, 1, "reached maximum retries for handlePendingFeatures" );
+         VEK_TRACE( trace, 1, "HandlePendingHelper::doCleanup reached maximum retries for handlePendingFeatures" );
          VEK_ASSERT( !inSimulation(), "too many pendingFeatureHandlingRequested retries" );
          return;
       }
       pendingFeatureHandlingRequested_ = false;
+      VEK_TRACE( trace, 0, "CrpsAllocationSm::handleFeatureState" );
       for( FeatureId const feature : featuresByPriority() )
          doHandleFeature( feature );
    }
@@ -108,13 +110,18 @@ std::vector<CrpsAllocationSm::FeatureId> CrpsAllocationSm::featuresByPriority() 
 
 void CrpsAllocationSm::doHandleFeature( FeatureId feature ) {
    FeatureAttributes const attributes = featureConfigDir_->featureEnabled( feature );
-   bool const requested = featureConfigDir_->featureEnabledHas( feature )
+   bool const configured = featureConfigDir_->featureEnabledHas( feature );
+   bool const requested = configured
       && CounterEngineUtils::isFeatureSupported( feature, attributes, koraCounterFeatureInfo_, koraStatus_ );
+   if( configured && !requested )
+      VEK_TRACE( trace, 1, feature, " is not supported" );
    bool const reallocate = requested
       && std::any_of( allocators_.begin(), allocators_.end(),
          [ & ]( auto const & its ) { return its.second.shouldReallocateFeature( feature, attributes ); } );
    VEK_TRACE( trace, 5, "CrpsAllocationSm::handleFeatureState feature ", feature, ", attributes: ", attributes,
-      ", isFeatureRequested: ", requested, ", shouldReallocate: ", reallocate );
+      ", isFeatureRequested: ", requested,
+      ", wasFeatureEnabled: ", CounterEngineUtils::isFeatureAllocated( counterEngineHwConfig_, feature ),
+      ", shouldReallocate: ", reallocate );
    if( !requested )
       doDeallocateFeature( feature );
    else if( reallocate )
@@ -148,7 +155,11 @@ void CrpsAllocationSm::doAllocateFeature( FeatureId feature, FeatureAttributes c
       Vek::log( DATAPLANE_COUNTER_RESOURCE_CONFLICT, feature, worst.conflictingFeature );
       break;
    }
-   doDeallocateFeature( feature );
+   if( CounterEngineUtils::isFeatureAllocated( counterEngineHwConfig_, feature ) ) {
+      VEK_TRACE( trace, 5, "CrpsAllocationSm::doAllocateFeature featureId: ", feature,
+         " - forcing full deallocation upon allocation failure" );
+      doDeallocateFeature( feature );
+   }
 }
 
 void CrpsAllocationSm::doDeallocateFeature( FeatureId feature ) {

@@ -38,13 +38,19 @@ CrpsAllocator::CrpsAllocator(
 bool CrpsAllocator::isPossible( CrpsSourceAllocationInfo const & allocation ) const {
    CrpsSet const used = usedCrpss();
    for( FeatureId const feature : allocation.featureId() )
-      if( !chip_->isAllocatableFeature( feature ) )
+      if( !chip_->isAllocatableFeature( feature ) ) {
+         VEK_TRACE( trace, 0, "Found old allocation for feature ", feature, ", which is not allocatable on ",
+            chip_->fapType );
          return false;
+      }
    for( auto const & [ index, chunk ] : allocation.chunkInfo() ) {
       U32 const crps = firstCrps( *chunk );
       if( crps >= chip_->blocks.size() || chip_->blocks[ crps ].size != chunk->size() || used[ crps ]
-         || chunk->coreCrpsInfos() != chip_->crpsCounters->maxNumCores() )
+         || chunk->coreCrpsInfos() != chip_->crpsCounters->maxNumCores() ) {
+         VEK_TRACE(
+            trace, 0, "Found old allocation of crpsId ", crps, ", which is not possible on ", chip_->fapType );
          return false;
+      }
    }
    return true;
 }
@@ -101,13 +107,24 @@ bool CrpsAllocator::shouldReallocateFeature( FeatureId feature, FeatureAttribute
    if( !chip_->isAllocatableFeature( feature ) )
       return false;
    CrpsSource const source = sourceOf( feature );
-   return source == CrpsSource() || published_.at( source )->inputFeatureAttr( feature ) != attributes;
+   if( source == CrpsSource() ) {
+      VEK_TRACE( trace, 9, "shouldReallocateFeatureOnFapType Cannot find allocation for allocatable feature" );
+      return true;
+   }
+   FeatureAttributes const & published = published_.at( source )->inputFeatureAttr( feature );
+   if( published == attributes )
+      return false;
+   VEK_TRACE( trace, 9, "shouldReallocateFeatureOnFapType attributes don't match; requestedFeatureAttr: ", attributes,
+      ", hwAllocInputFeatAttr: ", published );
+   return true;
 }
 
 // ---- Where a feature goes ----
 
 VirtualAllocContainer CrpsAllocator::doAllocateFeature(
    FeatureId feature, FeatureAttributes const & attributes ) const {
+   VEK_TRACE( trace, 5, "CrpsAllocationSm::doAllocateFeatureForFapType featureId: ", feature,
+      ", featureAttr: ", attributes, ", fapType: ", chip_->fapType );
    if( FeatureId const other = globallyConflictingFeature( feature ) )
       return { conflict_, {}, other };
    Selection const selected = selectCounterSource( feature, attributes );
@@ -129,6 +146,8 @@ VirtualAllocResult CrpsAllocator::doDeallocateFeature( FeatureId feature ) const
    CrpsSource const source = sourceOf( feature );
    if( source == CrpsSource() )
       return {};
+   VEK_TRACE( trace, 5, "CrpsAllocationSm::doDeallocateFeatureForFapType featureId: ", feature,
+      ", crpsSource: ", source, ", fapType: ", chip_->fapType );
    Features features = publishedFeatures( source );
    features.erase( feature );
    VirtualAllocResult changed{ needsOf( source, features ) };
@@ -172,6 +191,8 @@ CrpsAllocator::Selection CrpsAllocator::selectCounterSource(
             break;
          }
       if( !selected.conflictingFeature && weight > selectedWeight ) {
+         VEK_TRACE( trace, 9, "Shareable source found: ", source, " old selectedSourceWeight: ", selectedWeight,
+            " new selectedSourceWeight: ", weight );
          selected.source = source;
          selectedWeight = weight;
       }
@@ -212,6 +233,11 @@ bool CrpsAllocator::doAllocateVirtualCrps( VirtualAllocResult & changed ) const 
       if( std::none_of( changed.begin(), changed.end(),
              [ &source = source ]( SrcVirtualAlloc const & its ) { return its.source == source; } ) )
          changed.push_back( needsOf( source, publishedFeatures( source ) ) );
+   VEK_TRACE( trace, 5, "CrpsAllocationHelper::reshuffle" );
+   for( SrcVirtualAlloc const & source : changed )
+      VEK_TRACE( trace, 9,
+         "CrpsAllocationHelper::reshuffle srcAndFapType: ", SourceAndFapType{ source.source, chip_->fapType },
+         ", size: ", source.numEntries );
    return reshuffle( chip_->allVirtualCrpsList, changed );
 }
 
@@ -219,10 +245,20 @@ bool CrpsAllocator::doAllocateVirtualCrps( VirtualAllocResult & changed ) const 
 
 bool CrpsAllocator::isPublished( SrcVirtualAlloc const & source ) const {
    auto const its = published_.find( source.source );
-   return its != published_.end() && !source.features.empty()
-      && publishedCrpsList( source.source ) == source.virtualCrpsAlloc
-      && publishedFeatures( source.source ) == source.features
-      && its->second->featureAttr( source.features.begin()->first ) == source.commonFeatureAttr;
+   if( its == published_.end() || source.features.empty() )
+      return false;
+   if( publishedCrpsList( source.source ) != source.virtualCrpsAlloc ) {
+      VEK_TRACE( trace, 9, "oldAllocMatchesNewAlloc needs republishing because CRPS allocation changed" );
+      return false;
+   }
+   if( publishedFeatures( source.source ) != source.features
+      || its->second->featureAttr( source.features.begin()->first ) != source.commonFeatureAttr ) {
+      VEK_TRACE( trace, 9, "oldAllocMatchesNewAlloc needs republishing because features/attributes changed" );
+      return false;
+   }
+   VEK_TRACE( trace, 9, "updateHwConfigAllocation skip ", SourceAndFapType{ source.source, chip_->fapType },
+      " as the virtual allocation matches the currently published one" );
+   return true;
 }
 
 bool CrpsAllocator::updateHwConfigAllocation( VirtualAllocResult sources ) {
@@ -274,7 +310,7 @@ void CrpsAllocator::publish( SrcVirtualAlloc const & source, CrpsSet & used ) {
 }
 
 void CrpsAllocator::withdraw( CounterHwConfig & config, SourceAndFapType const & key ) {
-   VEK_TRACE( trace, 0, "deleting ", key );
+   VEK_TRACE( trace, 9, "updateHwConfigAllocation deleting ", key );
    config.sourceAllocationInfoDel( key );
    config.versionInc( key, 1 );
    config.sourceAllocationInfoPtrDel( key );

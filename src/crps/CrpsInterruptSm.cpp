@@ -55,13 +55,16 @@ CrpsInterruptSm::CrpsInterruptSm( Vek::Ptr<KoraCmdletRequiredStatus const> const
      agentInterruptData_( agentInterruptData, this,
         { { AgentInterruptData::interruptLastReportedTimeAttr, &CrpsInterruptSm::handleInterrupt } } ),
      timer_( Vek::activityManager().clock(), this, &CrpsInterruptSm::handleTimer ) {
+   VEK_TRACE( trace, 0, "CrpsInterruptSm::handleInitialized" );
    timer_.timeMinIs( Vek::System::currentTime() + timerPeriod );
 }
 
 void CrpsInterruptSm::handleInterrupt( KoraInterruptData const & key ) {
    VEK_TRACE( trace, 0, "CrpsInterruptSm::handleInterrupt fapName: ", key.fapName, " intrId: ", key.interruptId );
-   if( agentInterruptData_->interruptLastReportedTime( key ) == 0 )
-      return; // withdrawn
+   if( agentInterruptData_->interruptLastReportedTime( key ) == 0 ) {
+      VEK_TRACE( trace, 2, "handleInterrupt interruptData is being removed from the collection, ignore this" );
+      return;
+   }
    FapId const fap = koraCmdletRequiredStatus_->fapIdForFapName( key.fapName );
    if( fap.isNull() ) {
       VEK_TRACE( trace, 1, "handleInterrupt Received interrupt with invalid fapName: ", key.fapName );
@@ -80,11 +83,14 @@ void CrpsInterruptSm::handleInterrupt( KoraInterruptData const & key ) {
 
 void CrpsInterruptSm::handleTimer() {
    VEK_TRACE( trace, 2, "CrpsInterruptSm::handleTimer" );
-   for( auto const & [ fap, info ] : koraCmdletRequiredStatus_->fapInfo() )
+   for( auto const & [ fap, info ] : koraCmdletRequiredStatus_->fapInfo() ) {
+      VEK_TRACE(
+         trace, 2, "CrpsInterruptSm::handleTimer fapId: ", fap, ", fapRevMajor: ", info.fapRevision.majorRev );
       for( FapRevMajor const major : refreshedMajors )
          if( major == info.fapRevision.majorRev )
             for( auto const table : refreshedTables )
                request( info, table );
+   }
    download();
    timer_.timeMinIs( Vek::System::currentTime() + timerPeriod );
 }

@@ -26,6 +26,7 @@ CrpsSrcSm::CrpsSrcSm( Hardware::Kora::FapId fapId, SourceAllocation const & srcA
      counterEnginePollStatus_(
         pollStatus, this, { { CounterEnginePollStatus::pollCountAttr, &CrpsSrcSm::handlePollCount } } ),
      usedCrpsDir_( usedCrpsDir, this, { { UsedCrpsDir::usedCrpsAttr, &CrpsSrcSm::handleUsedCrps } } ) {
+   TRACE( 0, "handleInitialized" );
    for( auto const & [ index, chunk ] : srcAllocInfo_->chunkInfo() )
       for( auto const & [ core, engine ] : chunk->coreCrpsInfo() )
          requiredCrps_.insert( engine );

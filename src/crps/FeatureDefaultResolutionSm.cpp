@@ -32,6 +32,7 @@ FeatureDefaultResolutionSm::FeatureDefaultResolutionSm(
      fcFeatureConfigDir_( configured, this,
         { { Configured::featureAttr, &FeatureDefaultResolutionSm::handleCounterFeature },
            { Configured::featureAttributeAttr, &FeatureDefaultResolutionSm::handleCounterFeature } } ) {
+   VEK_TRACE( trace, 0, "FeatureDefaultResolutionSm::handleInitialized" );
    VEK_ASSERT( !resolved->featureEnableds() ); // nobody would take out what others had left there
    for( auto const & [ feature, state ] : configured->feature() )
       handleCounterFeature( feature );

@@ -42,11 +42,13 @@ SpecialCounterFeaturesResolutionSm::SpecialCounterFeaturesResolutionSm(
      mirrorRateLimitStatus_( mirrorRateLimit, this,
         { { MirrorRateLimitStatus::mirrorRateLimitingEnabledAttr,
            &SpecialCounterFeaturesResolutionSm::handleMirrorRateLimitingEnabled } } ) {
+   VEK_TRACE( trace, 0, "SpecialCounterFeaturesResolutionSm::handleInitialized" );
    for( auto const & [ feature, attributes ] : features->featureEnabled() )
       handleCounterFeature( feature );
 }
 
 void SpecialCounterFeaturesResolutionSm::handleCounterFeature( FeatureId feature ) {
+   VEK_TRACE( trace, 0, "SpecialCounterFeaturesResolutionSm::handleCounterFeature feature: ", feature );
    if( tcamCountersCliSupported_
       && ( feature == AclIngress_ || feature == PbrIngress_ || feature == TapAggIngress_ ) )
       resolveAclPbrTapAgg();
@@ -65,33 +67,39 @@ void SpecialCounterFeaturesResolutionSm::handleRegularCounterFeature( FeatureId 
 }
 
 void SpecialCounterFeaturesResolutionSm::handleTcamCounterFeature() {
+   VEK_TRACE( trace, 0, "SpecialCounterFeaturesResolutionSm::handleTcamCounterFeature" );
    if( tcamCountersCliSupported_ )
       resolveAclPbrTapAgg();
+   else
+      VEK_TRACE( trace, 9, "handleTcamCounterFeature Ignoring tcamCounterFeature" );
 }
 
-void SpecialCounterFeaturesResolutionSm::handleMirrorRateLimitingEnabled() { handleCounterFeature( IngressVoq_ ); }
+void SpecialCounterFeaturesResolutionSm::handleMirrorRateLimitingEnabled() {
+   VEK_TRACE( trace, 0, "SpecialCounterFeaturesResolutionSm::handleMirrorRateLimitingEnabled",
+      " mirrorRateLimitingEnabled: ", mirrorRateLimitStatus_->mirrorRateLimitingEnabled() );
+   handleCounterFeature( IngressVoq_ );
+}
 
 void SpecialCounterFeaturesResolutionSm::resolveAclPbrTapAgg() {
    U32 const selection = koraCliConfig_->tcamCounterSelection();
    bool const pbr = featureConfigDir_->featureEnabledHas( PbrIngress_ );
    bool const tapAgg = featureConfigDir_->featureEnabledHas( TapAggIngress_ );
-   if( pbr ) {
-      handleRegularCounterFeature( AclIngress_ );
-      handleRegularCounterFeature( PbrIngress_ );
-   } else {
-      resolveFromAcl( AclIngress_, selection <= 1, nullptr );
-      resolveFromAcl( PbrIngress_, selection == 0 || selection == 2, &FeatureAttributes::pbrShareable );
-   }
-   if( tapAgg )
-      handleRegularCounterFeature( TapAggIngress_ );
-   else
-      resolveFromAcl( TapAggIngress_, selection == 0 || pbr, &FeatureAttributes::tapAggShareable );
+   resolveFromAcl( "resolveAcl", AclIngress_, pbr, selection <= 1, nullptr );
+   resolveFromAcl(
+      "resolvePbr", PbrIngress_, pbr, selection == 0 || selection == 2, &FeatureAttributes::pbrShareable );
+   resolveFromAcl(
+      "resolveTapAgg", TapAggIngress_, tapAgg, selection == 0 || pbr, &FeatureAttributes::tapAggShareable );
 }
 
 void SpecialCounterFeaturesResolutionSm::resolveFromAcl(
-   FeatureId feature, bool selected, U8 FeatureAttributes::*shareable ) {
+   char const * operation, FeatureId feature, bool configured, bool selected, U8 FeatureAttributes::*shareable ) {
+   if( configured ) {
+      VEK_TRACE( trace, 9, operation, " Ignoring tcamCounterFeature" );
+      handleRegularCounterFeature( feature );
+      return;
+   }
    bool const enabled = selected && featureConfigDir_->featureEnabledHas( AclIngress_ );
-   VEK_TRACE( trace, 5, "resolveAclPbrTapAgg", enabled ? " Adding " : " Removing ", feature );
+   VEK_TRACE( trace, 5, operation, enabled ? " Adding " : " Removing ", feature );
    if( !enabled ) {
       resolvedFeatureDir_->featureEnabledDel( feature );
       return;
@@ -105,6 +113,8 @@ void SpecialCounterFeaturesResolutionSm::resolveFromAcl(
 SpecialCounterFeaturesResolutionSm::FeatureAttributes SpecialCounterFeaturesResolutionSm::injectFeatureAttrs(
    FeatureId feature, FeatureAttributes attributes ) const {
    attributes.groupSize = groupSizeInfo_->groupSizeHas( feature ) ? groupSizeInfo_->groupSize( feature ) : 1;
+   if( attributes.groupSize != 1 )
+      VEK_TRACE( trace, 5, "injectGroupSize Setting groupSize ", attributes.groupSize, " for ", feature );
    if( feature == IngressVoq_
       && CounterEngineUtils::isFeatureSupported(
          feature, { .mirrorRateLimit = 1 }, koraCounterFeatureInfo_, koraStatus_ ) )

@@ -27,7 +27,8 @@ class SpecialCounterFeaturesResolutionSm : public Vek::Entity {
    void handleTcamCounterFeature();
    void handleMirrorRateLimitingEnabled();
    void resolveAclPbrTapAgg();
-   void resolveFromAcl( FeatureId feature, bool selected, U8 FeatureAttributes::*shareable );
+   void resolveFromAcl(
+      char const * operation, FeatureId feature, bool configured, bool selected, U8 FeatureAttributes::*shareable );
    FeatureAttributes injectFeatureAttrs( FeatureId feature, FeatureAttributes attributes ) const;
 
    Vek::Ptr<Hardware::Kora::Status const> const koraStatus_;

@@ -27,7 +27,9 @@ struct Allocation : testing::Test {
       Vek::LogHandle::sinkIs(
          [ this ]( Vek::String const &, Vek::LogSeverity, Vek::String const & text ) { logged.push_back( text ); } );
       Vek::Trace::maskIs( "CrpsAllocationSm", 1 << 1 );
-      Vek::Trace::sinkIs( [ this ]( auto const &... ) { ++unsettled; } );
+      Vek::Trace::sinkIs( [ this ]( Vek::String const &, U32, Vek::String const & text ) {
+         unsettled += text.find( "maximum retries" ) != Vek::String::npos;
+      } );
       for( FeatureId const feature : alwaysOn )
          features->featureEnabledIs( feature, {} );
    }
