@@ -42,6 +42,8 @@ class Agent : public AgentBase::CAgent {
    void populateDescriptors();
    void computeDmaSize();
    void doCreateSms();
+   template<class Sm, class... Inputs>
+   void createFeatureSm( std::initializer_list<FeatureId> ids, Inputs const &... inputs );
    void createFeatureSms();
    void resolveFeatures();
    void startFastTrace();

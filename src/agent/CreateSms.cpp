@@ -4,7 +4,6 @@
 #include "agent/AgentTrace.h"
 #include "agent/CounterAgent.h"
 #include "env/Env.h"
-#include "flex/VlanCounterControlSm.h"
 #include "flitlogger/Flitlogger.h"
 
 namespace KoraCounters {
@@ -58,19 +57,6 @@ void Agent::doCreateSms() {
       counterEnginePollStatus(), accessor, entryHandler );
 
    clearCountersSmIs( koraCliReqConfig(), clearCountersRequest(), clearCountersStatus() );
-}
-
-// One machine a feature, filed under the ids that it counts.
-void Agent::createFeatureSms() {
-   flexCounterSmDirIs( Vek::make<FlexCounterSmDir>() );
-   auto const file = [ this ]( Vek::Ptr<FlexCounterControlSm> const & sm, std::initializer_list<FeatureId> ids ) {
-      for( FeatureId const id : ids )
-         flexCounterSmDir()->flexCounterSmTableIs( id, sm );
-   };
-   auto const vlanCommonCounters = Vek::make<VlanCommonCountersHelper>();
-   file( Vek::make<VlanCounterControlSm>(
-            counterEngineStatus(), flexCounterCommonSmInfo(), bridgingHwEnabled(), vlanCommonCounters ),
-      { FlexCounters::VlanIngress_, FlexCounters::VlanEgress_ } );
 }
 
 // From what all agents and the command line ask for to the features that are to be counted.
