@@ -6,6 +6,7 @@
 #include "host/Report.h"
 #include "kora/Allocation.h"
 #include "mem/Mem.h"
+#include "sim/Vlans.h"
 #include "vek/Trace.h"
 
 #include <dlfcn.h>
@@ -37,7 +38,7 @@ class Show {
       switch_.card( 2, Sim::JerichoB0 ).ports( 16 );
       switch_.card( 3, Sim::Jericho2B0, 2 ).ports( 32 );
       switch_.card( 4, Sim::QumranAxB0 ).ports( 8 );
-      for( U32 const vlan : { 1, 100, 200, 4094 } )
+      for( char const * const vlan : { "1", "100", "200", "4094" } )
          vlans_.add( vlan );
       report_.heading( "A switch with four cards and four VLANs, and an agent that counts their packets" );
       report_.line( Vek::format( "%60s%17s", "packets sent", "read" ) );
@@ -50,13 +51,13 @@ class Show {
       traffic( "somebody clears VLAN 100" );
       vlans_.clear( "all" );
       traffic( "somebody clears all VLANs" );
-      vlans_.add( 300 );
+      vlans_.add( "300" );
       traffic( "another VLAN comes" );
 
       auto const & chip = switch_.card( 3 ).chip( 1 );
       chip->goneIs( chip->accesses() + 9 );
       forward( 5 );
-      vlans_.pull( 3 );
+      switch_.pull( 3 );
       traffic( "card 3 is pulled in the midst of a poll" );
       report_.line( Report::number( vlans_.lost().packets ) + " packets went with it, which nobody had read" );
       switch_.card( 3, Sim::Jericho2B0 ).ports( 16 );
@@ -81,11 +82,13 @@ class Show {
       countingIs( true );
       traffic( "VLAN counting is switched on again" );
 
-      report_.table( vlans_.shown(), read() );
+      for( Report::Kind const & kind : read() )
+         report_.table( kind );
       auto const polls =
          switch_.entity<Hardware::Kora::CounterEnginePollStatus>( "hardware/kora/system/counter/pollStatus" );
-      report_.heading( Vek::format( "%s packets in %s polls: ", Report::number( vlans_.sent().packets ).c_str(),
-                          Report::number( polls->pollCount() ).c_str() )
+      report_.heading(
+         Vek::format( "%s packets in %s polls, %s counts compared: ", Report::number( vlans_.sent().packets ),
+            Report::number( polls->pollCount() ), Report::number( report_.compared() ) )
          + ( report_.right() ? "each is where it belongs." : "something is WRONG, see above." ) );
       switch_.stop();
       return report_.right();
@@ -98,32 +101,30 @@ class Show {
    }
 
    void countingIs( bool wanted ) {
-      for( auto const feature : { FlexCounters::VlanIngress_, FlexCounters::VlanEgress_ } )
-         if( wanted )
-            switch_.enable( feature );
-         else
-            switch_.disable( feature );
+      for( Sim::Traffic * const its : switch_.traffic() )
+         its->countingIs( wanted );
       switch_.run( 5 );
    }
 
    void forward( Vek::Seconds duration ) {
       for( ; duration > 0; duration -= 0.25 ) {
-         vlans_.send( 20 );
+         for( Sim::Traffic * const its : switch_.traffic() )
+            its->send( 20 );
          switch_.run( 0.25 );
       }
    }
 
    void traffic( Vek::String const & event ) { // after which all must have been counted
       forward( 60 * minutes_ );
-      switch_.run( Sim::Vlans::quiet );
-      report_.check( event, vlans_.shown(), read() );
+      switch_.run( Sim::Traffic::quiet );
+      report_.check( event, read() );
    }
 
-   Report::Vlans read() {
-      Report::Vlans counts;
-      for( auto const & [ vlan, its ] : reader_.read() )
-         counts[ vlan ] = std::bit_cast<Sim::VlanCounts>( its );
-      return counts;
+   std::vector<Report::Kind> read() {
+      std::vector<Report::Kind> kinds;
+      for( Sim::Traffic const * const its : switch_.traffic() )
+         kinds.push_back( { its->kind(), its->columns(), its->shown(), reader_.read( its->kind() ) } );
+      return kinds;
    }
 
    U32 enginesInUse() const { // as published

@@ -1,6 +1,6 @@
 #include "host/Reader.h"
 
-#include <cinttypes>
+#include <iostream>
 #include <spawn.h>
 #include <sys/socket.h>
 #include <sys/wait.h>
@@ -27,28 +27,33 @@ Reader::~Reader() {
       waitpid( process_, nullptr, 0 );
 }
 
-std::map<unsigned, VlanReader::Counts> Reader::read() {
-   std::map<unsigned, VlanReader::Counts> vlans;
-   if( !answers_ || send( fileno( answers_ ), "\n", 1, MSG_NOSIGNAL ) != 1 )
-      return vlans;
-   unsigned vlan;
-   VlanReader::Counts c;
-   while( std::fscanf( answers_, "%u %" SCNu64 " %" SCNu64 " %" SCNu64 " %" SCNu64, &vlan, &c.inPackets, &c.inBytes,
-             &c.outPackets, &c.outBytes )
-         == 5
-      && vlan )
-      vlans[ vlan ] = c;
-   return vlans;
+// A request is a line with the kind; the answer is a line an object, its name and its numbers behind tabs, and an empty
+// line.
+Shown Reader::read( std::string const & kind ) {
+   Shown shown;
+   std::string const request = kind + '\n';
+   if( !answers_ || send( fileno( answers_ ), request.data(), request.size(), MSG_NOSIGNAL ) <= 0 )
+      return shown;
+   char * line = nullptr;
+   std::size_t size = 0;
+   while( getline( &line, &size, answers_ ) > 1 ) {
+      char * number = std::strchr( line, '\t' );
+      Numbers & numbers = shown[ std::string( line, number ) ];
+      while( *number == '\t' )
+         numbers.push_back( std::strtoull( number, &number, 10 ) );
+   }
+   std::free( line );
+   return shown;
 }
 
 int Reader::serve( std::string const & root ) {
-   VlanReader reader( root );
-   while( std::getchar() != EOF ) {
-      for( auto const & [ vlan, c ] : reader.read() )
-         std::printf( "%u %" PRIu64 " %" PRIu64 " %" PRIu64 " %" PRIu64 "\n", vlan, c.inPackets, c.inBytes,
-            c.outPackets, c.outBytes );
-      std::puts( "0 0 0 0 0" );
-      std::fflush( stdout );
-   }
+   Readers readers( root );
+   for( std::string kind; std::getline( std::cin, kind ); std::cout << std::endl )
+      for( auto const & [ object, numbers ] : readers.read( kind ) ) {
+         std::cout << object;
+         for( std::uint64_t const number : numbers )
+            std::cout << '\t' << number;
+         std::cout << '\n';
+      }
    return 0;
 }

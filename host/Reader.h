@@ -1,8 +1,7 @@
 #pragma once
-// A process of its own that reads the VLANs' counts whenever it is asked to. It knows the folder of the shared tables
-// and nothing else of the agent, which may start, end and die meanwhile.
+// A process of its own that reads the shared tables whenever it is asked to, while the agent starts, ends and dies.
 
-#include "host/VlanReader.h"
+#include "host/Readers.h"
 
 #include <cstdio>
 #include <sys/types.h>
@@ -14,7 +13,7 @@ class Reader {
 
    Reader( Reader const & ) = delete;
 
-   std::map<unsigned, VlanReader::Counts> read(); // by VLAN; nothing when the process is gone
+   Shown read( std::string const & kind ); // nothing when the process is gone
 
    static int serve( std::string const & root ); // what that process does
 

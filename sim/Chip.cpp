@@ -121,16 +121,17 @@ void Chip::count( CountedAt const & at, U64 bytes, U64 packets ) {
       flush();
 }
 
-bool Chip::count( FlexCounters::FeatureId feature, U32 core, U32 address, U64 bytes, U64 packets ) {
+std::optional<CountedAt> Chip::count(
+   FlexCounters::FeatureId feature, U32 core, U32 address, U64 bytes, U64 packets ) {
    using Tables = KoraCounters::CrpsTables;
    auto const entry = [ & ]( AsicUtils::ChipAsicBase const & table, U32 index ) {
       std::vector<U32> const & words = cell( place( table, core, index ) ).words;
       return words.empty() ? 0 : words[ 0 ];
    };
    if( gone() || !entry( Tables::Counting(), 0 ) )
-      return false;
+      return std::nullopt;
    auto const & geometry = *Kora::CrpsCounters::crpsCountersFactory( revision_.majorRev );
-   bool counted = false;
+   std::optional<CountedAt> counted;
    for( U32 crps = 0; crps != geometry.numCrps(); ++crps ) {
       U32 const engine = entry( Tables::Engines(), crps );
       U32 const offset = address - Tables::firstAddressOf( engine );
@@ -139,8 +140,8 @@ bool Chip::count( FlexCounters::FeatureId feature, U32 core, U32 address, U64 by
       auto const source = Tables::sourceOf( engine );
       if( !entry( Tables::Features(), Tables::featureEntry( source, feature ) ) )
          continue;
-      count( { source, { core, crps }, offset }, bytes, packets );
-      counted = true;
+      counted = { source, { core, crps }, offset };
+      count( *counted, bytes, packets );
    }
    return counted;
 }

@@ -45,8 +45,8 @@ class Chip : public Fru::PciHamImpl, public SchanAccel::CopPort {
    // Counting. A maximum takes the value in `bytes`.
    void count( CountedAt const & at, U64 bytes, U64 packets = 1 );
    // The same for packets on their way through a core: the engines that count them are those that software has
-   // programmed and enabled for the feature. False: there are none.
-   bool count( FlexCounters::FeatureId feature, U32 core, U32 address, U64 bytes, U64 packets );
+   // programmed and enabled for the feature. None: there are none.
+   std::optional<CountedAt> count( FlexCounters::FeatureId feature, U32 core, U32 address, U64 bytes, U64 packets );
    void flush(); // the engines' regular round: all that the rings have room for is written
 
    // What was counted and the host hasn't taken: it would go with the card. A record is taken once the host has written

@@ -6,6 +6,7 @@
 #include "interrupts/Interrupts.h"
 #include "kora/CrpsCounters.h"
 #include "koracounters/VoqCounters.h"
+#include "sim/Traffic.h"
 #include "uxo/DebugCounters.h"
 #include "vek/Trace.h"
 
@@ -165,13 +166,15 @@ Card & Switch::card( U32 slot, FapRevision revision, U32 chips ) {
 }
 
 void Switch::pull( U32 slot ) {
-   auto const node = cards_.extract( slot );
-   VEK_ASSERT( node, "there is no card in slot ", slot );
-   Card const & card = node.mapped();
-   for( auto const & chip : card.chips_ ) {
+   VEK_ASSERT( cards_.contains( slot ), "there is no card in slot ", slot );
+   for( auto const & chip : card( slot ).chips_ ) {
       chip->goneIs( chip->accesses() );
       chip->hardwarePresentIs( false );
    }
+   for( Traffic * const its : traffic_ )
+      its->handleGone();
+   auto const node = cards_.extract( slot );
+   Card const & card = node.mapped();
    cops_->coprocessorDel( slot );
    U32 const chips = static_cast<U32>( card.chips_.size() );
    for( U32 number = 0; number != chips; ++number )
@@ -209,11 +212,11 @@ bool Switch::execute( SchanAccel::FapId fap, U32 const * command, U32 words, U32
 
 // ---- Packets ----
 
-bool Switch::count(
+std::optional<CountedAt> Switch::count(
    FlexCounters::FeatureId feature, FapId fap, LocalCoreId core, U32 address, Counts const & frames ) {
    auto const its = chip( fap );
    if( !its )
-      return false;
+      return std::nullopt;
    S32 const correction =
       CrpsCounters::crpsCountersFactory( its->revision().majorRev )->packetByteCorrection( feature );
    return its->count(

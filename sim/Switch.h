@@ -43,6 +43,7 @@ constexpr FapRevision Jericho2cPlusA0 = FapRevision::fapRevJericho2cPlusA0();
 constexpr FapRevision Qumran2aB1 = FapRevision::fapRevQumran2aB1();
 
 class Switch;
+class Traffic;
 
 class Card {
  public:
@@ -92,10 +93,12 @@ class Switch : private SchanAccel::CopPort {
    KoraTm::PortTmMap port( Nelto::IntfId const & intf ) const;
    void subIntf( Nelto::IntfId const & intf ); // "Ethernet3/1.10", on a port that is there
 
-   // Frames on their way through a core, which a feature counts at that address. False: no engine is programmed for
+   // Frames on their way through a core, which a feature counts at that address. None: no engine is programmed for
    // it, and they go uncounted.
-   bool count( FlexCounters::FeatureId feature, FapId fap, Hardware::Kora::LocalCoreId core, U32 address,
-      Counts const & frames );
+   std::optional<CountedAt> count( FlexCounters::FeatureId feature, FapId fap, Hardware::Kora::LocalCoreId core,
+      U32 address, Counts const & frames );
+
+   std::vector<Traffic *> & traffic() { return traffic_; } // is told when chips go
 
    // Other agents and the command line.
    void enable( FlexCounters::FeatureId feature );
@@ -155,6 +158,7 @@ class Switch : private SchanAccel::CopPort {
    Vek::Ptr<Hardware::Kora::CoprocessorAssociatedInfo> const copInfo_;
    Vek::Ptr<SchanAccel::CoprocessorStatusAttrLog> const cops_;
    std::map<U32, Card> cards_;
+   std::vector<Traffic *> traffic_;
    std::vector<bool> voqs_; // taken, eight at a time
    U32 localPorts_ = 0;
    U64 genId_ = 0;

@@ -34,7 +34,7 @@ TEST_F( ProgramInterrupt, RestoresTheTableThatItNames ) {
       ASSERT_FALSE( s.chip()->count( IngressVoq_, 1, 0, 64, 1 ) );
       s.agent().interrupts->interruptLastReportedTimeIs( { c.fap, c.interrupt }, c.reported );
       s.sw.run( 1 );
-      EXPECT_EQ( s.chip()->count( IngressVoq_, 1, 0, 64, 1 ), c.restores );
+      EXPECT_EQ( s.chip()->count( IngressVoq_, 1, 0, 64, 1 ).has_value(), c.restores );
    }
    EXPECT_EQ( s.agent().interrupts->interrupts(), 12 );
 }

@@ -2,7 +2,7 @@
 // Whatever happens, each packet is shown exactly once.
 
 #include "agent/AgentFactory.h"
-#include "host/VlanReader.h"
+#include "host/Readers.h"
 #include "mem/Mem.h"
 #include "sim/Vlans.h"
 
@@ -28,18 +28,16 @@ struct Road {
    }
 
    void check() {
-      sw.run( Sim::Vlans::quiet );
-      std::map<U32, Sim::VlanCounts> shown;
-      for( auto const & [ vlan, counts ] : reader.read() )
-         shown[ vlan ] = std::bit_cast<Sim::VlanCounts>( counts );
-      EXPECT_EQ( shown, vlans.shown() );
+      sw.run( Sim::Traffic::quiet );
+      for( Sim::Traffic const * const its : sw.traffic() )
+         EXPECT_EQ( readers.read( its->kind() ), its->shown() ) << its->kind();
    }
 
    U32 below( U32 limit ) { return static_cast<U32>( random() % limit ); }
 
    Sim::Switch sw;
    Sim::Vlans vlans;
-   VlanReader reader{ Mem::root() };
+   Readers readers{ Mem::root() };
    std::minstd_rand random;
 };
 
@@ -47,7 +45,7 @@ struct Road {
 TEST( Restart, atAnyStepLosesNoPacket ) {
    Road road( 1 );
    road.sw.card( 3, Sim::Jericho2B0 );
-   road.vlans.add( 100 );
+   road.vlans.add( "100" );
    road.sw.enable( VlanIngress_ );
    road.sw.enable( VlanEgress_ );
    road.start();
@@ -83,32 +81,22 @@ struct RandomLife : testing::TestWithParam<U32>, Road {
          if( auto const chip = sw.chip( sw.card( slot ).fap( number ) ) )
             chip->goneIs( chip->accesses() + ( number ? 0 : below( 15 ) ), Chip::forever, absence );
       forward( 1 );
-      vlans.pull( slot );
+      sw.pull( slot );
       cards.erase( slot );
    }
 
-   void vlan() { // comes or goes
-      U32 const vlan = 1 + below( 6 ) * 800;
-      if( vlans.vlans().contains( vlan ) )
-         vlans.remove( vlan );
-      else
-         vlans.add( vlan );
-   }
+   void object() { vlans.change(); }
 
    void feature() { // is switched on or off
       // One that comes back while it is on its way out counts nothing until it has moved to other engines.
-      while(
-         std::array{ hwEnabled->vlanIngressCountersEnabled(), hwEnabled->vlanEgressCountersEnabled() } != wanted ) {
+      while( !vlans.isSettled() ) {
          if( cards.empty() )
             card();
          forward( 1 );
       }
       U32 const its = below( 2 );
       wanted[ its ] = !wanted[ its ];
-      if( wanted[ its ] )
-         sw.enable( its ? VlanEgress_ : VlanIngress_ );
-      else
-         sw.disable( its ? VlanEgress_ : VlanIngress_ );
+      vlans.countingIs( its, wanted[ its ] );
    }
 
    void clear() { vlans.clear( below( 3 ) ? std::to_string( 1 + below( 6 ) * 800 ) : "all" ); }
@@ -132,18 +120,17 @@ struct RandomLife : testing::TestWithParam<U32>, Road {
       std::array{ Sim::Jericho2B0, Sim::Jericho2cA1, Sim::Qumran2aB1 }[ below( 3 ) ] };
    std::set<U32> cards;
    std::array<bool, 2> wanted{};
-   Vek::Ptr<Bridging::HwEnabled> const hwEnabled = sw.entity<Bridging::HwEnabled>( "bridging/hwenabled" );
 };
 
 TEST_P( RandomLife, showsEachPacketOnce ) {
    struct {
       char const * name;
       void ( RandomLife::*happens )();
-   } const events[] = { { "card", &RandomLife::card }, { "VLAN", &RandomLife::vlan }, { "VLAN", &RandomLife::vlan },
-      { "feature", &RandomLife::feature }, { "clear", &RandomLife::clear }, { "clear", &RandomLife::clear },
-      { "restart", &RandomLife::restart } };
+   } const events[] = { { "card", &RandomLife::card }, { "object", &RandomLife::object },
+      { "object", &RandomLife::object }, { "feature", &RandomLife::feature }, { "clear", &RandomLife::clear },
+      { "clear", &RandomLife::clear }, { "restart", &RandomLife::restart } };
    card();
-   vlan();
+   object();
    start();
    feature();
    feature();

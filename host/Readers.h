@@ -1,0 +1,22 @@
+#pragma once
+// What people see of each kind of counted things. It knows the folder of the shared tables and nothing else of the
+// agent, so any process may use it.
+
+#include "host/VlanReader.h"
+
+class Readers {
+ public:
+   explicit Readers( std::string const & root ) : vlans_( root ) {}
+
+   Shown read( std::string const & kind ) {
+      auto const it = kinds_.find( kind );
+      return it == kinds_.end() ? Shown() : it->second();
+   }
+
+ private:
+   VlanReader vlans_;
+
+   std::map<std::string, std::function<Shown()>> const kinds_{
+      { "VLAN", [ this ] { return vlans_.read(); } },
+   };
+};

@@ -1,0 +1,182 @@
+#include "sim/Traffic.h"
+
+namespace Sim {
+
+using namespace Hardware::Kora;
+
+namespace {
+
+constexpr U32 smallestFrame = 64;
+constexpr U32 largestFrame = 9216;
+
+template<class Ledger>
+Counts at( Ledger const & ledger, typename Ledger::key_type const & key ) {
+   auto const it = ledger.find( key );
+   return it == ledger.end() ? Counts() : it->second;
+}
+
+} // namespace
+
+Traffic::Traffic( Switch & itsSwitch, U32 seed ) : switch_( itsSwitch ), random_( seed ) {
+   switch_.traffic().push_back( this );
+}
+
+Traffic::~Traffic() { std::erase( switch_.traffic(), this ); }
+
+Counts Traffic::burst( U32 packets ) {
+   U64 const frames = 1 + below( packets );
+   return { frames, frames * ( smallestFrame + below( largestFrame - smallestFrame ) ) + below( 64 ) };
+}
+
+FlexTraffic::FlexTraffic( Switch & itsSwitch, U32 seed, std::vector<Column> columns )
+   : Traffic( itsSwitch, seed ),
+     columns_( std::move( columns ) ),
+     wanted_( columns_.size() ),
+     enabled_( Vek::make<FeatureIdList>(), this, { { FeatureIdList::featureIdAttr, &FlexTraffic::handleEnabled } } ) {
+   auto const allowed = Vek::make<FeatureIdList>();
+   for( Column const & column : columns_ )
+      allowed->featureIdIs( column.feature );
+   statusHandler_ = Vek::make<CounterEngineStatusHandlerSm>(
+      allowed, enabled_.get(), switch_.entity<CounterEngineStatus>( "hardware/kora/system/counter/status" ) );
+}
+
+std::vector<Vek::String> FlexTraffic::columns() const {
+   std::vector<Vek::String> names;
+   for( Column const & column : columns_ )
+      for( char const * const unit : { "packets ", "bytes " } )
+         names.push_back( Vek::String( unit ) + column.name );
+   return names;
+}
+
+// ---- Packets ----
+
+void FlexTraffic::send( U32 bursts, U32 packets ) {
+   std::vector<FapId> faps;
+   for( auto const & [ fap, name ] : switch_.status()->fapName() )
+      faps.push_back( fap );
+   while( bursts-- && !objects_.empty() && !faps.empty() ) {
+      Vek::String const & object = *std::next( objects_.begin(), below( static_cast<U32>( objects_.size() ) ) );
+      U32 const column = below( static_cast<U32>( columns_.size() ) );
+      FapId const fap = faps[ below( static_cast<U32>( faps.size() ) ) ];
+      U32 const core = below( switch_.status()->fapNumCores( fap ) );
+      Counts const frames = burst( packets );
+      auto const number = address( object, column, fap, core );
+      if( !number )
+         continue;
+      auto const counted = switch_.count( columns_[ column ].feature, fap, core, *number, frames );
+      if( !counted )
+         continue;
+      places_[ switch_.chip( fap ) ][ *counted ] = { object, column };
+      counted_[ { object, column } ] += frames;
+      sent_ += frames;
+   }
+}
+
+FlexTraffic::Ledger FlexTraffic::untaken( Vek::Ptr<Chip> const & chip ) const {
+   Ledger its;
+   auto const places = places_.find( chip );
+   if( places != places_.end() )
+      for( auto const & [ at, counts ] : chip->untaken() )
+         if( auto const place = places->second.find( at ); place != places->second.end() )
+            its[ place->second ] += counts;
+   return its;
+}
+
+FlexTraffic::Ledger FlexTraffic::untaken() const {
+   Ledger all;
+   for( auto const & [ fap, name ] : switch_.status()->fapName() )
+      if( auto const chip = switch_.chip( fap ); !gone_.contains( chip ) )
+         for( auto const & [ key, counts ] : untaken( chip ) )
+            all[ key ] += counts;
+   return all;
+}
+
+Counts FlexTraffic::shown( Key const & key, bool enabled ) const {
+   return enabled ? at( counted_, key ) - at( before_, key ) : at( last_, key );
+}
+
+Shown FlexTraffic::shown() const {
+   Shown all;
+   if( enabled_->featureIds() )
+      for( Vek::String const & object : objects_ )
+         for( U32 column = 0; column != columns_.size(); ++column ) {
+            Counts const counts = shown( { object, column }, isEnabled( column ) );
+            all[ object ].insert( all[ object ].end(), { counts.packets, counts.bytes } );
+         }
+   return all;
+}
+
+// ---- When counting begins ----
+
+// The object shows this much now. What the chips still hold comes on top.
+void FlexTraffic::beginWith( Key const & key, Counts const & shown, Ledger const & untaken ) {
+   before_[ key ] = counted_[ key ] - shown - at( untaken, key );
+   last_[ key ] = shown;
+}
+
+void FlexTraffic::add( Vek::String const & object ) {
+   objects_.insert( object );
+   configure( object, true );
+   for( U32 column = 0; column != columns_.size(); ++column )
+      beginWith( { object, column }, {}, untaken() );
+}
+
+void FlexTraffic::remove( Vek::String const & object ) {
+   objects_.erase( object );
+   configure( object, false );
+}
+
+void FlexTraffic::clear( Vek::String const & what ) {
+   requestClear( what );
+   Ledger const held = untaken();
+   for( Vek::String const & object : objects_ )
+      if( what == "all" || what == object )
+         for( U32 column = 0; column != columns_.size(); ++column )
+            beginWith( { object, column }, {}, held );
+}
+
+void FlexTraffic::countingIs( bool wanted ) {
+   for( U32 column = 0; column != columns_.size(); ++column )
+      countingIs( column, wanted );
+}
+
+void FlexTraffic::countingIs( U32 column, bool wanted ) {
+   wanted_[ column ] = wanted;
+   if( wanted )
+      switch_.enable( columns_[ column ].feature );
+   else
+      switch_.disable( columns_[ column ].feature );
+}
+
+bool FlexTraffic::isSettled() const {
+   for( U32 column = 0; column != columns_.size(); ++column )
+      if( isEnabled( column ) != wanted_[ column ] )
+         return false;
+   return true;
+}
+
+void FlexTraffic::handleEnabled( FlexCounters::FeatureId feature ) {
+   handleGone();
+   Ledger const held = untaken();
+   for( U32 column = 0; column != columns_.size(); ++column )
+      if( columns_[ column ].feature == feature )
+         for( Vek::String const & object : objects_ ) {
+            Key const key( object, column );
+            beginWith( key, keepsLast() ? shown( key, !isEnabled( column ) ) : Counts(), held );
+         }
+   if( !enabled_->featureIds() ) // the tables are gone
+      last_.clear();
+}
+
+// ---- Accidents ----
+
+void FlexTraffic::handleGone() {
+   for( auto const & [ fap, name ] : switch_.status()->fapName() )
+      if( auto const chip = switch_.chip( fap ); chip->gone() && gone_.insert( chip ).second )
+         for( auto const & [ key, counts ] : untaken( chip ) ) {
+            counted_[ key ] = counted_[ key ] - counts;
+            lost_ += counts;
+         }
+}
+
+} // namespace Sim

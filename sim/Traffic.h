@@ -1,0 +1,119 @@
+#pragma once
+// What crosses a simulated switch, one kind of counted things a class, and what people must be shown of it at any quiet
+// moment. The show and the seeded lives take whatever kinds there are, side by side:
+//
+//    Sim::Vlans vlans( sw, seed );
+//    vlans.add( "100" );
+//    vlans.countingIs( true );
+//    vlans.send( 50 );               // some packets, in and out, through any chip that is there
+//    sw.pull( 3 );
+//    sw.run( Sim::Traffic::quiet );  // all is counted and published
+//    vlans.shown();                  // exactly this
+//
+// Nothing of it comes from the agent's counts. A kind of its own derives from Traffic, or, if counter engines count it,
+// from FlexTraffic, which knows all but what an object is called, where it is configured and how it is cleared.
+
+#include "kora/CounterEngineUtils.h"
+#include "sim/Switch.h"
+
+#include <random>
+#include <unordered_set>
+
+namespace Sim {
+
+using Numbers = std::vector<U64>;             // one a column
+using Shown = std::map<Vek::String, Numbers>; // by object
+
+class Traffic {
+ public:
+   static constexpr Vek::Seconds quiet = 7; // a poll of the chips, and one of those who publish after it
+
+   Traffic( Switch & itsSwitch, U32 seed );
+   virtual ~Traffic();
+
+   Traffic( Traffic const & ) = delete;
+
+   virtual Vek::String kind() const = 0;                 // "VLAN"
+   virtual std::vector<Vek::String> columns() const = 0; // "packets in"
+
+   virtual void countingIs( bool wanted ) = 0;              // by configuration
+   virtual void send( U32 bursts, U32 packets = 1000 ) = 0; // each burst of up to so many
+   virtual void clear( Vek::String const & what ) = 0;      // "all", or an object
+   virtual void change() {}                                 // something happens to one of the objects, by chance
+   virtual Shown shown() const = 0;                         // none while nobody counts them
+
+   virtual void handleGone() {} // chips are gone, and what nobody had read goes with them
+
+   Counts const & sent() const { return sent_; } // of this kind, ever
+   Counts const & lost() const { return lost_; } // with the cards
+
+ protected:
+   U32 below( U32 limit ) { return static_cast<U32>( random_() % limit ); }
+   Counts burst( U32 packets ); // some frames of any size
+
+   Switch & switch_;
+   Counts sent_;
+   Counts lost_;
+
+ private:
+   std::minstd_rand random_;
+};
+
+class FlexTraffic : public Traffic {
+ public:
+   struct Column {
+      FlexCounters::FeatureId feature;
+      char const * name; // "in"
+   };
+
+   FlexTraffic( Switch & itsSwitch, U32 seed, std::vector<Column> columns );
+
+   void add( Vek::String const & object );
+   void remove( Vek::String const & object );
+   std::set<Vek::String> const & objects() const { return objects_; }
+
+   std::vector<Vek::String> columns() const override; // packets and bytes of each column
+   void countingIs( bool wanted ) override;
+   void countingIs( U32 column, bool wanted );
+   bool isSettled() const; // everybody is told of the features that are wanted, and of no others
+   void send( U32 bursts, U32 packets = 1000 ) override;
+   void clear( Vek::String const & what ) override;
+   Shown shown() const override;
+   void handleGone() override;
+
+ protected:
+   // Where the object is configured, and how the command line asks for a clear.
+   virtual void configure( Vek::String const & object, bool there ) = 0;
+   virtual void requestClear( Vek::String const & what ) = 0;
+
+   // Under which number that core counts it; none where it doesn't.
+   virtual std::optional<U32> address( Vek::String const & object, U32 column, FapId fap, U32 core ) const = 0;
+
+   // What an object shows of a column that is switched off while others are on: what it had, or nothing.
+   virtual bool keepsLast() const { return true; }
+
+ private:
+   using FeatureIdList = Hardware::Kora::Counters::FeatureIdList;
+   using Key = std::pair<Vek::String, U32>; // object and column
+   using Ledger = std::map<Key, Counts>;
+
+   void handleEnabled( FlexCounters::FeatureId feature );
+   bool isEnabled( U32 column ) const { return enabled_->featureIdHas( columns_[ column ].feature ); }
+   Ledger untaken( Vek::Ptr<Chip> const & chip ) const;
+   Ledger untaken() const; // by all that are there
+   Counts shown( Key const & key, bool enabled ) const;
+   void beginWith( Key const & key, Counts const & shown, Ledger const & untaken );
+
+   std::vector<Column> const columns_;
+   std::vector<bool> wanted_;
+   std::set<Vek::String> objects_;
+   std::unordered_map<Vek::Ptr<Chip>, std::unordered_map<CountedAt, Key>> places_; // what was counted there last
+   Ledger counted_;                          // by the chips, without what went with their cards
+   Ledger before_;                           // what counted_ held when counting began
+   Ledger last_;                             // shown while the column isn't enabled
+   std::unordered_set<Vek::Ptr<Chip>> gone_; // counted_ is without what they held
+   Vek::Watch<FeatureIdList> enabled_;       // as published
+   Vek::Ptr<Hardware::Kora::CounterEngineStatusHandlerSm> statusHandler_;
+};
+
+} // namespace Sim
