@@ -152,8 +152,8 @@ TEST( Program, ARestartAtAnyStepEndsAsConfigured ) {
             s.sw.run( 6 );
             s.check();
             s.checkCounts();
-            ASSERT_EQ(
-               s.chip()->count( AclIngress_, 0, 5, 64, 1 ), s.wanted.features->featureEnabledHas( AclIngress_ ) );
+            ASSERT_EQ( s.chip()->count( AclIngress_, 0, 5, 64, 1 ).has_value(),
+               s.wanted.features->featureEnabledHas( AclIngress_ ) );
             ASSERT_FALSE( HasFailure() );
          }
 }
