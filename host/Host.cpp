@@ -6,7 +6,7 @@
 #include "host/Report.h"
 #include "kora/Allocation.h"
 #include "mem/Mem.h"
-#include "sim/Vlans.h"
+#include "sim/Everything.h"
 #include "vek/Trace.h"
 
 #include <dlfcn.h>
@@ -39,7 +39,7 @@ class Show {
       switch_.card( 3, Sim::Jericho2B0, 2 ).ports( 32 );
       switch_.card( 4, Sim::QumranAxB0 ).ports( 8 );
       for( char const * const vlan : { "1", "100", "200", "4094" } )
-         vlans_.add( vlan );
+         everything_.vlans.add( vlan );
       report_.heading( "A switch with four cards and four VLANs, and an agent that counts their packets" );
       report_.line( Vek::format( "%60s%17s", "packets sent", "read" ) );
       start();
@@ -47,11 +47,11 @@ class Show {
 
       countingIs( true );
       traffic( "VLAN counting is switched on" );
-      vlans_.clear( "100" );
+      everything_.vlans.clear( "100" );
       traffic( "somebody clears VLAN 100" );
-      vlans_.clear( "all" );
+      everything_.vlans.clear( "all" );
       traffic( "somebody clears all VLANs" );
-      vlans_.add( "300" );
+      everything_.vlans.add( "300" );
       traffic( "another VLAN comes" );
 
       auto const & chip = switch_.card( 3 ).chip( 1 );
@@ -59,7 +59,8 @@ class Show {
       forward( 5 );
       switch_.pull( 3 );
       traffic( "card 3 is pulled in the midst of a poll" );
-      report_.line( Report::number( vlans_.lost().packets ) + " packets went with it, which nobody had read" );
+      report_.line(
+         Report::number( everything_.vlans.lost().packets ) + " packets went with it, which nobody had read" );
       switch_.card( 3, Sim::Jericho2B0 ).ports( 16 );
       traffic( "another card comes" );
 
@@ -86,9 +87,9 @@ class Show {
          report_.table( kind );
       auto const polls =
          switch_.entity<Hardware::Kora::CounterEnginePollStatus>( "hardware/kora/system/counter/pollStatus" );
-      report_.heading(
-         Vek::format( "%s packets in %s polls, %s counts compared: ", Report::number( vlans_.sent().packets ),
-            Report::number( polls->pollCount() ), Report::number( report_.compared() ) )
+      report_.heading( Vek::format( "%s packets in %s polls, %s counts compared: ",
+                          Report::number( everything_.vlans.sent().packets ), Report::number( polls->pollCount() ),
+                          Report::number( report_.compared() ) )
          + ( report_.right() ? "each is where it belongs." : "something is WRONG, see above." ) );
       switch_.stop();
       return report_.right();
@@ -140,7 +141,7 @@ class Show {
    AgentFactory const factory_;
    U32 const minutes_; // of traffic after each event
    Sim::Switch switch_;
-   Sim::Vlans vlans_{ switch_, 1 };
+   Sim::Everything everything_{ switch_, 1 };
    Reader reader_{ Mem::root() };
    Report report_;
 };

@@ -37,6 +37,7 @@ class Chip : public Fru::PciHamImpl, public SchanAccel::CopPort {
    U64 accesses() const { return accesses_; } // also the number of the next one
    void goneIs( U64 firstAccess, U64 count = forever, Absence absence = busError );
    bool gone() const { return accesses_ >= goneFrom_ && accesses_ - goneFrom_ < goneFor_; }
+   bool goneForGood() const { return gone() && goneFor_ == forever; }
    void hardwarePresentIs( bool present ) { hardwarePresent_ = present; }
    void reset(); // as powered on; what has been sent stays on record
 

@@ -155,6 +155,32 @@ bool FlexTraffic::isSettled() const {
    return true;
 }
 
+Vek::String FlexTraffic::change() {
+   Vek::String const object = someObject();
+   switch( below( 6 ) ) {
+   case 0: {
+      // A feature that comes back while it is on its way out counts nothing until it has moved to other engines.
+      if( !isSettled() )
+         return "";
+      U32 const column = below( static_cast<U32>( columns_.size() ) );
+      countingIs( column, !wanted_[ column ] );
+      return Vek::String( wanted_[ column ] ? "+" : "-" ) + kind() + " " + columns_[ column ].name;
+   }
+   case 1:
+      clear( "all" );
+      return kind() + " clear";
+   case 2:
+      clear( object );
+      return kind() + " clear " + object;
+   default:
+      if( objects_.contains( object ) )
+         remove( object );
+      else
+         add( object );
+      return kind() + " " + object;
+   }
+}
+
 void FlexTraffic::handleEnabled( FlexCounters::FeatureId feature ) {
    handleGone();
    Ledger const held = untaken();
@@ -172,7 +198,7 @@ void FlexTraffic::handleEnabled( FlexCounters::FeatureId feature ) {
 
 void FlexTraffic::handleGone() {
    for( auto const & [ fap, name ] : switch_.status()->fapName() )
-      if( auto const chip = switch_.chip( fap ); chip->gone() && gone_.insert( chip ).second )
+      if( auto const chip = switch_.chip( fap ); chip->goneForGood() && gone_.insert( chip ).second )
          for( auto const & [ key, counts ] : untaken( chip ) ) {
             counted_[ key ] = counted_[ key ] - counts;
             lost_ += counts;

@@ -39,7 +39,7 @@ class Traffic {
    virtual void countingIs( bool wanted ) = 0;              // by configuration
    virtual void send( U32 bursts, U32 packets = 1000 ) = 0; // each burst of up to so many
    virtual void clear( Vek::String const & what ) = 0;      // "all", or an object
-   virtual void change() {}                                 // something happens to one of the objects, by chance
+   virtual Vek::String change() = 0;                        // something happens to it, by chance: tells what
    virtual Shown shown() const = 0;                         // none while nobody counts them
 
    virtual void handleGone() {} // chips are gone, and what nobody had read goes with them
@@ -75,13 +75,15 @@ class FlexTraffic : public Traffic {
    std::vector<Vek::String> columns() const override; // packets and bytes of each column
    void countingIs( bool wanted ) override;
    void countingIs( U32 column, bool wanted );
-   bool isSettled() const; // everybody is told of the features that are wanted, and of no others
    void send( U32 bursts, U32 packets = 1000 ) override;
    void clear( Vek::String const & what ) override;
+   Vek::String change() override;
    Shown shown() const override;
    void handleGone() override;
 
  protected:
+   virtual Vek::String someObject() = 0; // that may be there or not, by chance
+
    // Where the object is configured, and how the command line asks for a clear.
    virtual void configure( Vek::String const & object, bool there ) = 0;
    virtual void requestClear( Vek::String const & what ) = 0;
@@ -97,6 +99,7 @@ class FlexTraffic : public Traffic {
    using Key = std::pair<Vek::String, U32>; // object and column
    using Ledger = std::map<Key, Counts>;
 
+   bool isSettled() const; // everybody is told of the features that are wanted, and of no others
    void handleEnabled( FlexCounters::FeatureId feature );
    bool isEnabled( U32 column ) const { return enabled_->featureIdHas( columns_[ column ].feature ); }
    Ledger untaken( Vek::Ptr<Chip> const & chip ) const;

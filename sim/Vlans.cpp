@@ -17,12 +17,4 @@ void Vlans::configure( Vek::String const & vlan, bool there ) {
 
 void Vlans::requestClear( Vek::String const & what ) { requests_->clearCountersRequestIs( what, switch_.moment() ); }
 
-void Vlans::change() {
-   Vek::String const vlan = std::to_string( 1 + below( 6 ) * 800 );
-   if( objects().contains( vlan ) )
-      remove( vlan );
-   else
-      add( vlan );
-}
-
 } // namespace Sim

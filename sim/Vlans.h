@@ -10,9 +10,9 @@ class Vlans : public FlexTraffic { // by number
    Vlans( Switch & itsSwitch, U32 seed );
 
    Vek::String kind() const override { return "VLAN"; }
-   void change() override; // one comes or goes
 
  private:
+   Vek::String someObject() override { return std::to_string( 1 + below( 6 ) * 800 ); }
    void configure( Vek::String const & vlan, bool there ) override;
    void requestClear( Vek::String const & what ) override;
    std::optional<U32> address( Vek::String const & vlan, U32, FapId, U32 ) const override {

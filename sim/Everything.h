@@ -1,0 +1,14 @@
+#pragma once
+// All kinds of things that a switch counts, for whoever wants to see the whole of it.
+
+#include "sim/Vlans.h"
+
+namespace Sim {
+
+struct Everything {
+   Everything( Switch & itsSwitch, U32 seed ) : vlans( itsSwitch, seed ) {}
+
+   Vlans vlans;
+};
+
+} // namespace Sim
