@@ -60,6 +60,7 @@ class CounterDescriptor : public Vek::Entity { // of a register, which gives its
    VEK_ATTR( U32, instance );
    VEK_ATTR( bool, isExternal ); // another process counts it
    VEK_ATTR( bool, isTable );    // a memory, not a register
+   VEK_ATTR( bool, isUnstated ); // nobody knows its address: the chip isn't asked, and its counters stay 0
    VEK_ATTR( U64, mask );
    VEK_MADE( U32, CounterFieldDescriptor, field );
 

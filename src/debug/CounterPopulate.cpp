@@ -83,6 +83,7 @@ class Revision { // that may be present
       descriptor->instanceIs( row.instance );
       descriptor->isExternalIs( row.isExternal );
       descriptor->isTableIs( row.isTable );
+      descriptor->isUnstatedIs( row.isUnstated );
       descriptor->maskIs( row.mask ? row.mask : row.width >= 64 ? ~0ull : ( 1ull << row.width ) - 1 );
       for( CounterFieldDescriptorStruct const & field : row.fields ) {
          auto const fetchType = CounterFetchType( field.fetchType );

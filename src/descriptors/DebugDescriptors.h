@@ -37,12 +37,16 @@ struct DescriptorStruct {
    U32 instance;                                     // 0xFFFFFFFF: none
    bool isExternal;                                  // read from the external counters, not from the chip
    bool isTable;                                     // a memory entry, not a register
+   bool isUnstated;                                  // regAddr is a guess: the chip isn't asked
 };
 
+// Whoever loads the agent's library finds them there, too.
+#pragma GCC visibility push( default )
 extern std::vector<DescriptorStruct> const aradDebugDescriptorList;
 extern std::vector<DescriptorStruct> const jerichoDebugDescriptorList;
 extern std::vector<DescriptorStruct> const jerichoTableDebugDescriptorList;
 extern std::vector<DescriptorStruct> const jericho2DebugDescriptorList;
 extern std::vector<DescriptorStruct> const jericho2TableDebugDescriptorList;
+#pragma GCC visibility pop
 
 } // namespace KoraCounters

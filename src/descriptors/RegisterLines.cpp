@@ -223,6 +223,7 @@ void addRows( Rows & rows, size_t place, Style style, Block const & block, Vek::
             row.fields = fieldsOf( reg, chip, filledIn );
             row.instance = reg.more.numbered ? i : 0xFFFFFFFF;
             row.isExternal = reg.more.external;
+            row.isUnstated = !at.address.known;
             rows.emplace( std::tuple( place, row.regAddr, revisions & -revisions ), std::move( row ) );
          }
       }

@@ -83,6 +83,14 @@ TEST_F( Population, PublishesARegisterWithItsFields ) {
       EXPECT_EQ( shmemIndexForCounter( descriptors, unknown ), ~0u ) << unknown;
 }
 
+// What is read at a guessed address would show up as drops.
+TEST_F( Population, TellsWhichAddressesAreUnknown ) {
+   populate( { Hardware::Kora::majorJericho_ } );
+   auto const descriptors = dir->desc( FapRevision::fapRevJerichoB0() )->descDir();
+   EXPECT_TRUE( descriptors->nameToDescriptor( "Iqm1EnqueuePktCnt" )->isUnstated() );
+   EXPECT_FALSE( descriptors->nameToDescriptor( "Iqm1DequeuePktCnt" )->isUnstated() );
+}
+
 // A block without an address would have its registers read from another block.
 TEST( BlockNames, AreKnownOnEveryRevisionThatUsesThem ) {
    auto const blocks = Vek::make<Hardware::Kora::FapRevBlockNameToAddr>();

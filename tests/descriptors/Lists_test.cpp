@@ -7,6 +7,8 @@
 
 #include <algorithm>
 #include <array>
+#include <dlfcn.h>
+#include <filesystem>
 #include <set>
 #include <sstream>
 
@@ -473,7 +475,7 @@ TEST( DescriptorLists, HoldWhatOthersLookUp ) {
    }
 }
 
-// These read a wrong register, or show no chip name, until the chip's register description fills them in.
+// These stay 0, or show no chip name, until the chip's register description fills them in.
 TEST( DescriptorLists, CountWhatIsNotKnownYet ) {
    using namespace RegisterLines;
 
@@ -503,6 +505,20 @@ TEST( DescriptorLists, CountWhatIsNotKnownYet ) {
       }
       EXPECT_EQ( addresses, expected.addresses ) << expected.list;
       EXPECT_EQ( chipNames, expected.chipNames ) << expected.list;
+   }
+}
+
+TEST( DescriptorLists, AreThereForWhoeverLoadsTheLibrary ) {
+   auto const path = std::filesystem::read_symlink( "/proc/self/exe" ).parent_path() / "../lib/libKoraCounters.so";
+   void * const library = dlopen( path.c_str(), RTLD_NOW | RTLD_LOCAL );
+   ASSERT_TRUE( library ) << dlerror();
+   for( auto const & [ name, rows ] : { std::pair( "23aradDebugDescriptorList", 803 ),
+           { "26jerichoDebugDescriptorList", 2539 }, { "31jerichoTableDebugDescriptorList", 0 },
+           { "27jericho2DebugDescriptorList", 7379 }, { "32jericho2TableDebugDescriptorList", 0 } } ) {
+      auto const list =
+         static_cast<List const *>( dlsym( library, ( Vek::String( "_ZN12KoraCounters" ) + name + "E" ).c_str() ) );
+      ASSERT_TRUE( list ) << name;
+      EXPECT_EQ( list->size(), rows ) << name;
    }
 }
 
