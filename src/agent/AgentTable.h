@@ -115,6 +115,7 @@ TABLE( ireEventorCounterTable,       KoraCounters::IreEventorCounterTable,      
 TABLE( fapIngressBwCounters,         Hardware::Kora::FapIngressBwCounter,                 "ingressBwCounter",   192, "hardware/kora/fap/ingressBwCounters" )
 
 SHARED( fapInfoDir,                  Uxo::Counters::FapInfoDir )
+SHARED( intfDiscardCounters,         IntfDiscardCountersAccessor )
 SHARED( validCop,                    SchanAccel::ValidCop )
 SHARED( crpsInterruptData,           Kora::Interrupts::AgentInterruptData )
 SHARED( fcFeatureConfigDir,          Uxo::FlexCounter::FeatureConfigDir const )

@@ -28,6 +28,7 @@
 #include "interface/Interfaces.h"
 #include "interface/QueueCounter.h"
 #include "interrupts/Interrupts.h"
+#include "intf/IntfDiscardCountersAccessor.h"
 #include "kora/Allocation.h"
 #include "kora/Config.h"
 #include "kora/IntfRegisters.h"

@@ -12,6 +12,7 @@ void Agent::doCreateSms() {
    VEK_TRACE( agentTrace, 8, "Agent::doCreateSms" );
    startFastTrace();
    fapInfoDirIs( Vek::make<Uxo::Counters::FapInfoDir>() );
+   intfDiscardCountersIs( Vek::make<IntfDiscardCountersAccessor>() );
    validCopIs( SchanAccel::validCopFactory() );
    validFapSmIs( fapInfoDir(), koraStatus(), validCop() );
    createLiteRingManager();
