@@ -2,11 +2,15 @@
 // What people see of each kind of counted things. It knows the folder of the shared tables and nothing else of the
 // agent, so any process may use it.
 
+#include "host/IntfReader.h"
 #include "host/VlanReader.h"
 
 class Readers {
  public:
-   explicit Readers( std::string const & root ) : vlans_( root ) {}
+   explicit Readers( std::string const & root )
+      : vlans_( root ),
+        vlanIntfs_( root, "svi" ),
+        subIntfs_( root, "subintf" ) {}
 
    Shown read( std::string const & kind ) {
       auto const it = kinds_.find( kind );
@@ -15,8 +19,12 @@ class Readers {
 
  private:
    VlanReader vlans_;
+   IntfReader vlanIntfs_;
+   IntfReader subIntfs_;
 
    std::map<std::string, std::function<Shown()>> const kinds_{
       { "VLAN", [ this ] { return vlans_.read(); } },
+      { "VLAN interface", [ this ] { return vlanIntfs_.read(); } },
+      { "sub-interface", [ this ] { return subIntfs_.read(); } },
    };
 };

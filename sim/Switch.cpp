@@ -244,6 +244,8 @@ Vek::Ptr<AgentBase::CAgent> const & Switch::start( AgentFactory const & factory,
    VEK_ASSERT( !agent_, "an agent is running" );
    VEK_ASSERT( status_->supportedFapRevMajors(), "no card is there, and none may come; call supports()" );
    started_ = true;
+   for( Traffic * const its : traffic_ )
+      its->handleStart();
    agent_ = factory( name );
    AgentBase::start( agent_, state_, cellPath );
    run( 0 );

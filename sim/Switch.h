@@ -23,6 +23,7 @@
 #include "kora/SliceConfig.h"
 #include "kora/Status.h"
 #include "koratm/TmMapping.h"
+#include "plinx/Mount.h"
 #include "sim/Chip.h"
 #include "sim/Root.h"
 
@@ -129,6 +130,13 @@ class Switch : private SchanAccel::CopPort {
    template<class T>
    Vek::Ptr<T> entity( Vek::String const & path ) const {
       return state_->entityIs<T>( path );
+   }
+
+   template<class T>
+   Vek::Ptr<T> table( Vek::String const & path ) const { // in shared memory, as another agent writes it
+      VekPlinx::Mount tables( state_ );
+      tables.doMount( path, Vek::type<T>(), VekPlinx::MountInfo( VekPlinx::writer ) );
+      return tables.getEntity<T>( path );
    }
 
  private:

@@ -28,24 +28,33 @@ Counts Traffic::burst( U32 packets ) {
    return { frames, frames * ( smallestFrame + below( largestFrame - smallestFrame ) ) + below( 64 ) };
 }
 
-FlexTraffic::FlexTraffic( Switch & itsSwitch, U32 seed, std::vector<Column> columns )
+FlexTraffic::FlexTraffic( Switch & itsSwitch, U32 seed, std::vector<char const *> columns,
+   std::vector<FeatureId> features, std::vector<FeatureId> const & others )
    : Traffic( itsSwitch, seed ),
      columns_( std::move( columns ) ),
-     wanted_( columns_.size() ),
+     features_( std::move( features ) ),
      enabled_( Vek::make<FeatureIdList>(), this, { { FeatureIdList::featureIdAttr, &FlexTraffic::handleEnabled } } ) {
    auto const allowed = Vek::make<FeatureIdList>();
-   for( Column const & column : columns_ )
-      allowed->featureIdIs( column.feature );
+   for( auto const & ids : { features_, others } )
+      for( FeatureId const feature : ids )
+         allowed->featureIdIs( feature );
    statusHandler_ = Vek::make<CounterEngineStatusHandlerSm>(
       allowed, enabled_.get(), switch_.entity<CounterEngineStatus>( "hardware/kora/system/counter/status" ) );
 }
 
 std::vector<Vek::String> FlexTraffic::columns() const {
    std::vector<Vek::String> names;
-   for( Column const & column : columns_ )
+   for( char const * const column : columns_ )
       for( char const * const unit : { "packets ", "bytes " } )
-         names.push_back( Vek::String( unit ) + column.name );
+         names.push_back( Vek::String( unit ) + column );
    return names;
+}
+
+template<class F>
+void FlexTraffic::forEachKey( F const & f ) const {
+   for( Vek::String const & object : objects_ )
+      for( U32 column = 0; column != columns_.size(); ++column )
+         f( Key( object, column ) );
 }
 
 // ---- Packets ----
@@ -63,7 +72,7 @@ void FlexTraffic::send( U32 bursts, U32 packets ) {
       auto const number = address( object, column, fap, core );
       if( !number )
          continue;
-      auto const counted = switch_.count( columns_[ column ].feature, fap, core, *number, frames );
+      auto const counted = switch_.count( feature( object, column ), fap, core, *number, frames );
       if( !counted )
          continue;
       places_[ switch_.chip( fap ) ][ *counted ] = { object, column };
@@ -97,12 +106,11 @@ Counts FlexTraffic::shown( Key const & key, bool enabled ) const {
 
 Shown FlexTraffic::shown() const {
    Shown all;
-   if( enabled_->featureIds() )
-      for( Vek::String const & object : objects_ )
-         for( U32 column = 0; column != columns_.size(); ++column ) {
-            Counts const counts = shown( { object, column }, isEnabled( column ) );
-            all[ object ].insert( all[ object ].end(), { counts.packets, counts.bytes } );
-         }
+   if( tables_ )
+      forEachKey( [ & ]( Key const & key ) {
+         Counts const counts = shown( key, isEnabled( key ) );
+         all[ key.first ].insert( all[ key.first ].end(), { counts.packets, counts.bytes } );
+      } );
    return all;
 }
 
@@ -129,30 +137,33 @@ void FlexTraffic::remove( Vek::String const & object ) {
 void FlexTraffic::clear( Vek::String const & what ) {
    requestClear( what );
    Ledger const held = untaken();
-   for( Vek::String const & object : objects_ )
-      if( what == "all" || what == object )
-         for( U32 column = 0; column != columns_.size(); ++column )
-            beginWith( { object, column }, {}, held );
+   forEachKey( [ & ]( Key const & key ) {
+      if( what == "all" || what == key.first )
+         beginWith( key, {}, held );
+   } );
 }
 
 void FlexTraffic::countingIs( bool wanted ) {
-   for( U32 column = 0; column != columns_.size(); ++column )
-      countingIs( column, wanted );
+   for( FeatureId const feature : features_ )
+      countingIs( feature, wanted );
 }
 
-void FlexTraffic::countingIs( U32 column, bool wanted ) {
-   wanted_[ column ] = wanted;
-   if( wanted )
-      switch_.enable( columns_[ column ].feature );
-   else
-      switch_.disable( columns_[ column ].feature );
+void FlexTraffic::countingIs( FeatureId feature, bool wanted ) {
+   if( wanted ) {
+      wanted_.insert( feature );
+      switch_.enable( feature );
+   } else {
+      wanted_.erase( feature );
+      switch_.disable( feature );
+   }
 }
 
 bool FlexTraffic::isSettled() const {
-   for( U32 column = 0; column != columns_.size(); ++column )
-      if( isEnabled( column ) != wanted_[ column ] )
-         return false;
-   return true;
+   auto const config = switch_.entity<CounterHwConfig>( "hardware/kora/system/counter/config" );
+   return std::all_of( features_.begin(), features_.end(), [ & ]( FeatureId feature ) {
+      return enabled_->featureIdHas( feature )
+         == ( wanted_.contains( feature ) && !config->disabledFeatureHas( feature ) );
+   } );
 }
 
 Vek::String FlexTraffic::change() {
@@ -162,9 +173,9 @@ Vek::String FlexTraffic::change() {
       // A feature that comes back while it is on its way out counts nothing until it has moved to other engines.
       if( !isSettled() )
          return "";
-      U32 const column = below( static_cast<U32>( columns_.size() ) );
-      countingIs( column, !wanted_[ column ] );
-      return Vek::String( wanted_[ column ] ? "+" : "-" ) + kind() + " " + columns_[ column ].name;
+      FeatureId const feature = features_[ below( static_cast<U32>( features_.size() ) ) ];
+      countingIs( feature, !wanted_.contains( feature ) );
+      return ( wanted_.contains( feature ) ? "+" : "-" ) + stringValue( feature );
    }
    case 1:
       clear( "all" );
@@ -184,13 +195,18 @@ Vek::String FlexTraffic::change() {
 void FlexTraffic::handleEnabled( FlexCounters::FeatureId feature ) {
    handleGone();
    Ledger const held = untaken();
-   for( U32 column = 0; column != columns_.size(); ++column )
-      if( columns_[ column ].feature == feature )
-         for( Vek::String const & object : objects_ ) {
-            Key const key( object, column );
-            beginWith( key, keepsLast() ? shown( key, !isEnabled( column ) ) : Counts(), held );
-         }
-   if( !enabled_->featureIds() ) // the tables are gone
+   forEachKey( [ & ]( Key const & key ) {
+      if( this->feature( key.first, key.second ) == feature )
+         beginWith( key, keepsLast() ? shown( key, !isEnabled( key ) ) : Counts(), held );
+   } );
+   tablesIs( enabled_->featureIdHas( feature )
+      || std::any_of(
+         features_.begin(), features_.end(), [ this ]( FeatureId its ) { return enabled_->featureIdHas( its ); } ) );
+}
+
+void FlexTraffic::tablesIs( bool there ) {
+   tables_ = there;
+   if( !there )
       last_.clear();
 }
 

@@ -42,7 +42,8 @@ class Traffic {
    virtual Vek::String change() = 0;                        // something happens to it, by chance: tells what
    virtual Shown shown() const = 0;                         // none while nobody counts them
 
-   virtual void handleGone() {} // chips are gone, and what nobody had read goes with them
+   virtual void handleGone() {}  // chips are gone, and what nobody had read goes with them
+   virtual void handleStart() {} // another agent takes up what the last one has left
 
    Counts const & sent() const { return sent_; } // of this kind, ever
    Counts const & lost() const { return lost_; } // with the cards
@@ -61,12 +62,12 @@ class Traffic {
 
 class FlexTraffic : public Traffic {
  public:
-   struct Column {
-      FlexCounters::FeatureId feature;
-      char const * name; // "in"
-   };
+   using FeatureId = FlexCounters::FeatureId;
 
-   FlexTraffic( Switch & itsSwitch, U32 seed, std::vector<Column> columns );
+   // A name for each column, such as "in", and all features that count something of them. Others may bring their tables
+   // up, too.
+   FlexTraffic( Switch & itsSwitch, U32 seed, std::vector<char const *> columns, std::vector<FeatureId> features,
+      std::vector<FeatureId> const & others = {} );
 
    void add( Vek::String const & object );
    void remove( Vek::String const & object );
@@ -74,12 +75,13 @@ class FlexTraffic : public Traffic {
 
    std::vector<Vek::String> columns() const override; // packets and bytes of each column
    void countingIs( bool wanted ) override;
-   void countingIs( U32 column, bool wanted );
+   void countingIs( FeatureId feature, bool wanted );
    void send( U32 bursts, U32 packets = 1000 ) override;
    void clear( Vek::String const & what ) override;
    Vek::String change() override;
    Shown shown() const override;
    void handleGone() override;
+   void handleStart() override { tablesIs( enabled_->featureIds() ); }
 
  protected:
    virtual Vek::String someObject() = 0; // that may be there or not, by chance
@@ -91,6 +93,9 @@ class FlexTraffic : public Traffic {
    // Under which number that core counts it; none where it doesn't.
    virtual std::optional<U32> address( Vek::String const & object, U32 column, FapId fap, U32 core ) const = 0;
 
+   // Which feature that is.
+   virtual FeatureId feature( Vek::String const &, U32 column ) const { return features_[ column ]; }
+
    // What an object shows of a column that is switched off while others are on: what it had, or nothing.
    virtual bool keepsLast() const { return true; }
 
@@ -99,16 +104,21 @@ class FlexTraffic : public Traffic {
    using Key = std::pair<Vek::String, U32>; // object and column
    using Ledger = std::map<Key, Counts>;
 
-   bool isSettled() const; // everybody is told of the features that are wanted, and of no others
-   void handleEnabled( FlexCounters::FeatureId feature );
-   bool isEnabled( U32 column ) const { return enabled_->featureIdHas( columns_[ column ].feature ); }
+   void tablesIs( bool there );
+   bool isSettled() const; // each feature that is wanted is counted or refused, and no other is counted
+   void handleEnabled( FeatureId feature );
+   bool isEnabled( Key const & key ) const { return enabled_->featureIdHas( feature( key.first, key.second ) ); }
    Ledger untaken( Vek::Ptr<Chip> const & chip ) const;
    Ledger untaken() const; // by all that are there
+   template<class F>
+   void forEachKey( F const & f ) const; // f( key )
    Counts shown( Key const & key, bool enabled ) const;
    void beginWith( Key const & key, Counts const & shown, Ledger const & untaken );
 
-   std::vector<Column> const columns_;
-   std::vector<bool> wanted_;
+   std::vector<char const *> const columns_;
+   std::vector<FeatureId> const features_;
+   std::set<FeatureId> wanted_;
+   bool tables_ = false; // that people read
    std::set<Vek::String> objects_;
    std::unordered_map<Vek::Ptr<Chip>, std::unordered_map<CountedAt, Key>> places_; // what was counted there last
    Ledger counted_;                          // by the chips, without what went with their cards

@@ -3,7 +3,8 @@
 namespace Sim {
 
 Vlans::Vlans( Switch & itsSwitch, U32 seed )
-   : FlexTraffic( itsSwitch, seed, { { FlexCounters::VlanIngress_, "in" }, { FlexCounters::VlanEgress_, "out" } } ),
+   : FlexTraffic( itsSwitch, seed, { "in", "out" }, { FlexCounters::VlanIngress_, FlexCounters::VlanEgress_ },
+      { FlexCounters::SubIntfL3Ingress_, FlexCounters::SubIntfL3Egress_ } ),
      config_( switch_.entity<Bridging::Config>( "bridging/config" ) ),
      requests_( switch_.entity<Bridging::VlanCountersCliReq>( "bridging/vlan/clireq" ) ) {}
 

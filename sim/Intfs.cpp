@@ -1,0 +1,88 @@
+#include "sim/Intfs.h"
+
+#include "interface/Interfaces.h"
+
+namespace Sim {
+
+using namespace FlexCounters;
+using Hardware::Kora::CounterHwKey;
+
+namespace {
+
+template<class Configs, class Statuses, class Status>
+void interfaceIs( Switch const & sw, Vek::String const & kind, Nelto::IntfId const & intf,
+   Vek::Ptr<Status> const & status ) { // null: it goes
+   auto const configs = sw.entity<Configs>( "interface/config/" + kind );
+   auto const statuses = sw.entity<Statuses>( "interface/status/" + kind );
+   configs->intfConfigIs( intf, status ? Vek::make<Interface::EthPhyIntfConfig>() : nullptr );
+   statuses->intfStatusIs( intf, status );
+}
+
+// What the chips' counter stands for, on one FAP or on any.
+template<class Table, class Object>
+void keyIs( Switch const & sw, char const * path, CounterHwKey const & key, Object const & object, bool there ) {
+   auto const table = sw.table<Table>( path );
+   if( there )
+      table->entryIs( { key, object } );
+   else
+      table->entryDel( key );
+}
+
+} // namespace
+
+// ---- VLAN interfaces ----
+
+VlanIntfs::VlanIntfs( Switch & itsSwitch, U32 seed )
+   : IntfTraffic( itsSwitch, seed, { "in", "out" }, { SviIngress_, SviEgress_ } ) {
+   switch_.entity<Interface::Hardware::Capability>( "interface/hardware/capability" )->numIntfsIs( 64 );
+}
+
+void VlanIntfs::configure( Vek::String const & intf, bool there ) {
+   for( U32 fap = 0; fap != switch_.status()->maxFapsInSystem(); ++fap )
+      keyIs<Hardware::Kora::SviEgressCounterHwKeyMapTable>( switch_, "hardware/kora/svi/egress/counterkeyinfo",
+         { numberOf( intf ), fap }, Bridging::VlanId( Nelto::VlanIntfId::vlanId( intf ) ), there );
+   interfaceIs<Interface::VlanIntfConfigDir, Interface::VlanIntfStatusDir>(
+      switch_, "eth/vlan", intf, there ? Vek::make<Interface::IntfStatus>() : nullptr );
+}
+
+std::optional<U32> VlanIntfs::address( Vek::String const & intf, U32 column, FapId, U32 ) const {
+   constexpr U32 routed = 1 << 12;
+   return column ? numberOf( intf ) : routed | Nelto::VlanIntfId::vlanId( intf );
+}
+
+// ---- Sub-interfaces ----
+
+SubIntfs::SubIntfs( Switch & itsSwitch, U32 seed )
+   : IntfTraffic( itsSwitch, seed, { "in", "out" },
+      { SubIntfL3Ingress_, SubIntfL3Egress_, SubIntfL2Ingress_, SubIntfL2Egress_ } ) {}
+
+FeatureId SubIntfs::feature( Vek::String const & intf, U32 column ) const {
+   if( isBridged( intf ) )
+      return column ? SubIntfL2Egress_ : SubIntfL2Ingress_;
+   return column ? SubIntfL3Egress_ : SubIntfL3Ingress_;
+}
+
+void SubIntfs::configure( Vek::String const & intf, bool there ) {
+   using KeyMap = Hardware::Kora::SubIntfCounterHwKeyMapTable;
+   Nelto::IntfId const id = intf;
+   if( isBridged( intf ) ) {
+      keyIs<KeyMap>( switch_, "hardware/kora/l2subintf/ingress/counterkeyinfo/config",
+         { numberOf( intf ), FapId::anyFap() }, id, there );
+      for( U32 fap = 0; fap != switch_.status()->maxFapsInSystem(); ++fap )
+         keyIs<KeyMap>(
+            switch_, "hardware/kora/l2subintf/egress/counterkeyinfo/config", { numberOf( intf ), fap }, id, there );
+   } else if( there )
+      switch_.entity<Bridging::Config>( "bridging/config" )->internalVlanIs( id, vlanOf( intf ) );
+   else
+      switch_.entity<Bridging::Config>( "bridging/config" )->internalVlanDel( id );
+   auto const status = there ? Vek::make<Interface::SubIntfStatus>() : nullptr;
+   if( there && isBridged( intf ) )
+      status->modeIs( 4 );
+   interfaceIs<Interface::SubIntfConfigDir, Interface::SubIntfStatusDir>( switch_, "subintf", intf, status );
+}
+
+std::optional<U32> SubIntfs::address( Vek::String const & intf, U32, FapId, U32 ) const {
+   return isBridged( intf ) ? numberOf( intf ) : vlanOf( intf );
+}
+
+} // namespace Sim

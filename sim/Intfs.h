@@ -1,0 +1,53 @@
+#pragma once
+// Interfaces that are no ports of their own, whose packets any chip may see.
+
+#include "kora/KeyMaps.h"
+#include "sim/Traffic.h"
+#include "uxo/Uxo.h"
+
+namespace Sim {
+
+class IntfTraffic : public FlexTraffic { // cleared by name
+ protected:
+   using FlexTraffic::FlexTraffic;
+
+   void requestClear( Vek::String const & what ) override {
+      requests_->clearCountersRequestIs( what, switch_.moment() );
+   }
+
+   // Under which number the chips count an interface, as far as its agent chooses one.
+   static U32 numberOf( Vek::String const & intf ) { return Nelto::IntfId( intf ).hash() % 4000 + 1; }
+
+ private:
+   Vek::Ptr<Uxo::HwCliConfig> const requests_ = switch_.entity<Uxo::HwCliConfig>( "hardware/uxo/cliconfig" );
+};
+
+class VlanIntfs : public IntfTraffic { // "Vlan100"
+ public:
+   VlanIntfs( Switch & itsSwitch, U32 seed );
+
+   Vek::String kind() const override { return "VLAN interface"; }
+
+ private:
+   Vek::String someObject() override { return "Vlan" + std::to_string( 2 + below( 4 ) * 900 ); }
+   void configure( Vek::String const & intf, bool there ) override;
+   std::optional<U32> address( Vek::String const & intf, U32 column, FapId fap, U32 core ) const override;
+};
+
+class SubIntfs : public IntfTraffic { // routed ones "Port-Channel1.7", bridged ones "Port-Channel2.7"
+ public:
+   SubIntfs( Switch & itsSwitch, U32 seed );
+
+   Vek::String kind() const override { return "sub-interface"; }
+
+ private:
+   static bool isBridged( Vek::String const & intf ) { return intf.starts_with( "Port-Channel2." ); }
+   static U32 vlanOf( Vek::String const & intf ) { return 3900 + std::stoul( intf.substr( intf.rfind( '.' ) + 1 ) ); }
+
+   Vek::String someObject() override { return Vek::format( "Port-Channel%u.%u", 1 + below( 2 ), 1 + below( 3 ) ); }
+   FeatureId feature( Vek::String const & intf, U32 column ) const override;
+   void configure( Vek::String const & intf, bool there ) override;
+   std::optional<U32> address( Vek::String const & intf, U32 column, FapId fap, U32 core ) const override;
+};
+
+} // namespace Sim
