@@ -2,6 +2,7 @@
 // What people see of each kind of counted things. It knows the folder of the shared tables and nothing else of the
 // agent, so any process may use it.
 
+#include "host/AccessListReader.h"
 #include "host/IntfReader.h"
 #include "host/VlanReader.h"
 
@@ -10,7 +11,8 @@ class Readers {
    explicit Readers( std::string const & root )
       : vlans_( root ),
         vlanIntfs_( root, "svi" ),
-        subIntfs_( root, "subintf" ) {}
+        subIntfs_( root, "subintf" ),
+        accessLists_( root ) {}
 
    Shown read( std::string const & kind ) {
       auto const it = kinds_.find( kind );
@@ -21,10 +23,12 @@ class Readers {
    VlanReader vlans_;
    IntfReader vlanIntfs_;
    IntfReader subIntfs_;
+   AccessListReader accessLists_;
 
    std::map<std::string, std::function<Shown()>> const kinds_{
       { "VLAN", [ this ] { return vlans_.read(); } },
       { "VLAN interface", [ this ] { return vlanIntfs_.read(); } },
       { "sub-interface", [ this ] { return subIntfs_.read(); } },
+      { "access list", [ this ] { return accessLists_.read(); } },
    };
 };

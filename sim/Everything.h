@@ -1,14 +1,16 @@
 #pragma once
 // All kinds of things that a switch counts, for whoever wants to see the whole of it.
 
+#include "sim/AccessLists.h"
 #include "sim/Vlans.h"
 
 namespace Sim {
 
 struct Everything {
-   Everything( Switch & itsSwitch, U32 seed ) : vlans( itsSwitch, seed ) {}
+   Everything( Switch & itsSwitch, U32 seed ) : vlans( itsSwitch, seed ), accessLists( itsSwitch, seed ) {}
 
    Vlans vlans;
+   AccessLists accessLists;
 };
 
 } // namespace Sim

@@ -166,17 +166,19 @@ bool FlexTraffic::isSettled() const {
    } );
 }
 
+Vek::String FlexTraffic::toggle() {
+   if( !isSettled() ) // a feature that comes back on its way out counts nothing until it has moved to other engines
+      return "";
+   FeatureId const feature = features_[ below( static_cast<U32>( features_.size() ) ) ];
+   countingIs( feature, !wanted_.contains( feature ) );
+   return ( wanted_.contains( feature ) ? "+" : "-" ) + stringValue( feature );
+}
+
 Vek::String FlexTraffic::change() {
    Vek::String const object = someObject();
    switch( below( 6 ) ) {
-   case 0: {
-      // A feature that comes back while it is on its way out counts nothing until it has moved to other engines.
-      if( !isSettled() )
-         return "";
-      FeatureId const feature = features_[ below( static_cast<U32>( features_.size() ) ) ];
-      countingIs( feature, !wanted_.contains( feature ) );
-      return ( wanted_.contains( feature ) ? "+" : "-" ) + stringValue( feature );
-   }
+   case 0:
+      return toggle();
    case 1:
       clear( "all" );
       return kind() + " clear";

@@ -86,6 +86,8 @@ class FlexTraffic : public Traffic {
  protected:
    virtual Vek::String someObject() = 0; // that may be there or not, by chance
 
+   Vek::String toggle(); // one of the features goes on or off
+
    // Where the object is configured, and how the command line asks for a clear.
    virtual void configure( Vek::String const & object, bool there ) = 0;
    virtual void requestClear( Vek::String const & what ) = 0;

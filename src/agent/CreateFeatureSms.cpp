@@ -2,21 +2,26 @@
 // They are made in this order.
 
 #include "agent/CounterAgent.h"
+#include "flex/AclCountersControlSm.h"
 #include "flex/VlanCounterControlSm.h"
 
 namespace KoraCounters {
 
 using namespace FlexCounters;
 
+// A machine that is left with no id, since toggles have switched its features off, goes at once.
 template<class Sm, class... Inputs>
 void Agent::createFeatureSm( std::initializer_list<FeatureId> ids, Inputs const &... inputs ) {
    auto const sm = Vek::make<Sm>( counterEngineStatus(), flexCounterCommonSmInfo(), inputs... );
    for( FeatureId const id : ids )
-      flexCounterSmDir()->flexCounterSmTableIs( id, sm );
+      if( !Hardware::Kora::AclCountersUtil::isSwitchedOff( id ) )
+         flexCounterSmDir()->flexCounterSmTableIs( id, sm );
 }
 
 void Agent::createFeatureSms() {
    flexCounterSmDirIs( Vek::make<FlexCounterSmDir>() );
+   createFeatureSm<AclCountersControlSm>(
+      { Acl15_, AclIngress_, Acl46_, Acl50_, Acl42_, Acl47_, PbrIngress_, Acl18_, Acl19_, Acl20_, TapAggIngress_ } );
    auto const vlanCommonCounters = Vek::make<VlanCommonCountersHelper>();
    createFeatureSm<VlanCounterControlSm>( { VlanIngress_, VlanEgress_ }, bridgingHwEnabled(), vlanCommonCounters );
 }

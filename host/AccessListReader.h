@@ -1,0 +1,30 @@
+#pragma once
+
+#include "host/PairReader.h"
+
+class AccessListReader { // rules on packets that come, and on those that go
+ public:
+   explicit AccessListReader( std::string const & root ) {
+      for( char const tens : { '0', '1' } )
+         for( char ones = '0'; ones <= '9'; ++ones )
+            chips_.emplace_back( root, std::string( "aclCounters/fap" ) + tens + ones + "/aclCounter" );
+   }
+
+   Shown read() {
+      Shown rules;
+      for( auto & chip : chips_ )
+         for( std::uint32_t cell = 0; cell < chip.size(); ++cell )
+            if( std::uint64_t const count = chip[ cell ] ) {
+               std::uint32_t const address = cell % cellsPerCore / 2;
+               Numbers & its = rules[ "rule " + std::to_string( address / 2 ) ];
+               its.resize( 4 );
+               its[ address % 2 * 2 + cell % 2 ] += count;
+            }
+      return rules;
+   }
+
+ private:
+   static constexpr std::uint32_t cellsPerCore = 2 * 8192;
+
+   std::vector<Plinx::ArrayReader<std::uint64_t>> chips_;
+};

@@ -1,0 +1,72 @@
+#include "kora/AclCounters.h"
+
+#include "kora/CrpsFeatures.h"
+
+namespace Hardware::Kora {
+
+namespace {
+
+template<class Memory>
+Vek::Ptr<Memory> mounted( AclCountersUtil::Entities const & entities, Vek::String const & path ) {
+   VekPlinx::Mount tables( entities );
+   tables.doMount( path, Vek::type<Memory>(), VekPlinx::MountInfo( VekPlinx::writer ) );
+   return tables.getEntity<Memory>( path );
+}
+
+Vek::String pathOf( FapId fap ) { return Vek::format( "aclCounters/fap%02d", fap ); }
+
+Vek::String pathOf( FapId fap, FlexCounters::FeatureId feature ) {
+   return pathOf( fap ) + "-" + stringValue( feature );
+}
+
+} // namespace
+
+Vek::Ptr<Counters::FeatureIdList> AclCountersUtil::aclCountersFeatureIdList() {
+   auto const features = Vek::make<Counters::FeatureIdList>();
+   for( CrpsFeature const & feature : crpsFeatures )
+      if( feature.inTable >= CrpsFeature::aclTable )
+         features->featureIdIs( feature.id );
+   return features;
+}
+
+bool AclCountersUtil::isSwitchedOff( FeatureId feature ) {
+   return crpsFeature( feature ).inTable >= CrpsFeature::aclTable
+      && !CrpsCounters::isFlexCounterTableFeature( feature );
+}
+
+bool AclCountersUtil::isDirectTcamMappedFeature( FeatureId feature, FapRevMajor ) {
+   return crpsFeature( feature ).inTable == CrpsFeature::aclTable;
+}
+
+bool AclCountersUtil::isIndirectTcamMappedFeature( FeatureId feature, FapRevMajor ) {
+   return crpsFeature( feature ).inTable == CrpsFeature::indirectAclTable;
+}
+
+Vek::Ptr<AclCountersDirectMem> AclCountersUtil::mountDirectTcamMappedMem(
+   Entities const & entities, Vek::Ptr<Status const> const & status, FapId fap ) {
+   U32 cells = 0;
+   for( FeatureId const feature : aclCountersFeatureIdList()->featureId() )
+      cells = std::max( cells, CrpsCounters::maxCountersPerCoreForFeature( status, feature ) );
+   auto const memory = mounted<AclCountersDirectMem>( entities, pathOf( fap ) );
+   memory->aclCounter().resize( cells * status->maxNumCoresPerFap() );
+   return memory;
+}
+
+Vek::Ptr<AclCountersIndirectMem> AclCountersUtil::mountIndirectTcamMappedMem(
+   Entities const & entities, FapId fap, FeatureId feature ) {
+   return mounted<AclCountersIndirectMem>( entities, pathOf( fap, feature ) );
+}
+
+void AclCountersUtil::unmountDirectTcamMappedMem(
+   Entities const & entities, FapId fap, Vek::Ptr<AclCountersDirectMem> const & memory ) {
+   memory->aclCounter().resize( 0 );
+   VekPlinx::Mount( entities ).doUnmount( pathOf( fap ) );
+}
+
+void AclCountersUtil::unmountIndirectTcamMappedMem(
+   Entities const & entities, FapId fap, FeatureId feature, Vek::Ptr<AclCountersIndirectMem> const & memory ) {
+   memory->aclCounterEntryDelAll();
+   VekPlinx::Mount( entities ).doUnmount( pathOf( fap, feature ) );
+}
+
+} // namespace Hardware::Kora
