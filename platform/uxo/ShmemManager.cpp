@@ -10,7 +10,8 @@ ShmemManager::ShmemManager( Vek::String const & path, U32 size, ShmemFileMode mo
    for( ShmemSnapshot const & snapshot : snapshots_ )
       snapshots_.del( snapshot.name );
    counts_.resize( 0 );
-   counts_.resize( 2 * size );
+   if( !counts_.resize( 2 * size ) )
+      size_ = 0;
    snapshots_.is( { .name = "", .size = size } ); // last: without it, nothing here is kept
 }
 
@@ -25,25 +26,6 @@ U64 ShmemManager::counter( Vek::String const & snapshot, U32 index ) const {
       return 0;
    auto const then = snapshot.empty() ? std::nullopt : snapshots_.lookup( snapshot );
    return counts_[ index ] - ( then ? counts_[ then->first + index ] : 0 );
-}
-
-void ShmemManager::doIncrement( U32 index, U64 value, bool ) {
-   if( index < size_ )
-      counts_.inc( index, value );
-}
-
-void ShmemManager::doSet( U32 index, U64 value ) {
-   if( index < size_ )
-      counts_.is( index, value );
-}
-
-void ShmemManager::doWatermark( U32 index, U64 value, bool minimum ) {
-   if( index >= size_ )
-      return;
-   U64 const mark = counts_[ index ];
-   if( !counts_[ size_ + index ] || ( minimum ? value < mark : value > mark ) )
-      counts_.is( index, value );
-   counts_.is( size_ + index, 1 );
 }
 
 void ShmemManager::doClear( U32 index ) {

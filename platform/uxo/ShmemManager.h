@@ -35,16 +35,33 @@ class ShmemManager : public Vek::Entity { // of one FAP
 
    U64 counter( Vek::String const & snapshot, U32 index ) const; // counted since then; in all under the empty name
 
-   void doIncrement( U32 index, U64 value, bool topBit ); // a top bit is a bit like others
-   void doSet( U32 index, U64 value );
-   void doWatermark( U32 index, U64 value, bool minimum ); // the first value stands as it is
+   void doIncrement( U32 index, U64 value ) {
+      if( index < size_ )
+         counts_.data()[ index ] += value;
+   }
+
+   void doSet( U32 index, U64 value ) {
+      if( index < size_ )
+         counts_.data()[ index ] = value;
+   }
+
+   void doWatermark( U32 index, U64 value, bool minimum ) { // the first value stands as it is
+      if( index >= size_ )
+         return;
+      U64 & mark = counts_.data()[ index ];
+      U64 & hasValue = counts_.data()[ size_ + index ];
+      if( !hasValue || ( minimum ? value < mark : value > mark ) )
+         mark = value;
+      hasValue = 1;
+   }
+
    void doClear( U32 index );
    void doSnapshotValue( Vek::String const & snapshot, U32 index );
 
  private:
    ShmemSnapshot now() const { return snapshots_.lookup( "" ).value_or( ShmemSnapshot() ); }
 
-   U32 const size_;
+   U32 size_; // 0 where there is no memory for them
    Plinx::Map<Plinx::Text<64>, ShmemSnapshot> snapshots_;
    Plinx::Array<U64> counts_; // now; then 1 for each watermark that has a value; then the snapshots
 };

@@ -159,6 +159,13 @@ MADE( schanAccelShadowSm,            Hardware::Kora::SchanAccelShadow::SchanAcce
 MADE( crpsProgramSm,                 CrpsProgramSm )
 MADE( interruptHandlerSm,            Kora::Interrupts::KoraHandlerSm )
 MADE( crpsInterruptSm,               CrpsInterruptSm )
+MADE( counterDebugSm,                CounterDebugSm )
+MADE( specialStatusPopulateSm,       SpecialStatusPopulateSm )
+MADE( internalDropPopulateSm,        InternalDropPopulateSm )
+MADE( specialDebugCounters,          SpecialDebugCounters )
+MADE( externalDebugCounterSm,        ExternalDebugCounterSm )
+MADE( externalDebugCounterAccessor,  ExternalDebugCounterAccessor )
+MADE( internalDropSm,                Uxo::Counters::InternalDrop::InternalDropSm )
 MADE( flexCounterAgentSm,            FlexCounterAgentSm )
 MADE( fifoDmaSm,                     FifoDmaSm )
 // clang-format on

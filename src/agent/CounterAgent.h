@@ -44,6 +44,7 @@ class Agent : public AgentBase::CAgent {
    void doCreateSms();
    template<class Sm, class... Inputs>
    void createFeatureSm( std::initializer_list<FeatureId> ids, Inputs const &... inputs );
+   void createDebugCounters();
    void createFeatureSms();
    void resolveFeatures();
    void startFastTrace();

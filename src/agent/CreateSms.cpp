@@ -41,6 +41,9 @@ void Agent::doCreateSms() {
    interruptHandlerSmIs( fapInterruptStatus(), crpsInterruptData(), crpsInterruptQuietPeriod );
    crpsInterruptSmIs( koraCmdletRequiredStatus(), crpsInterruptData(), downloadRequest );
 
+   internalDropSmIs( internalDropStatus() );
+   createDebugCounters();
+
    flexCounterTableDirIs( Vek::make<Uxo::FlexCounter::CounterTableDir>( "flexCounterTableDir" ) );
    flexCounterAgentSmIs( flexCounterAgentConfigDir(), flexCounterAgentStatusDir(),
       Vek::Ptr<Uxo::Counters::FapInfoDir const>(), flexCounterTableDir(), entityManager() );
@@ -58,6 +61,19 @@ void Agent::doCreateSms() {
       counterEnginePollStatus(), accessor, entryHandler );
 
    clearCountersSmIs( koraCliReqConfig(), clearCountersRequest(), clearCountersStatus() );
+}
+
+void Agent::createDebugCounters() {
+   if( !debugDescriptor() )
+      return;
+   externalDebugCounterAccessorIs();
+   externalDebugCounterSmIs( fapInfoDir(), externalDebugCounterAccessor(), entityManager() );
+   specialDebugCountersIs();
+   internalDropPopulateSmIs( internalDropSm(), specialDebugCounters() );
+   specialStatusPopulateSmIs( fapInfoDir(), debugStatus(), koraStatus(), specialDebugCounters(), lemCounter(),
+      qosHwCounter(), ipsecEngineDebugCounter(), ireEventorCounterTable(), fapIngressBwCounters() );
+   counterDebugSmIs( debugConfig(), debugCliConfig(), snapshotCliConfig(), debugStatus(), debugDescriptor(),
+      koraStatus(), liteRingManagerSm(), fapInfoDir(), externalDebugCounterAccessor(), specialDebugCounters() );
 }
 
 // From what all agents and the command line ask for to the features that are to be counted.

@@ -22,11 +22,11 @@ struct DebugCounts : testing::Test {
 TEST_F( DebugCounts, takeEachKindOfValue ) {
    auto const counts = made( 5, fresh_ );
    for( U64 const value : { 7, 9, 4 } ) {
-      counts->doIncrement( 0, value, true );
+      counts->doIncrement( 0, value );
       counts->doSet( 1, value );
       counts->doWatermark( 2, value, false );
       counts->doWatermark( 3, value, true );
-      counts->doIncrement( 5, value, false ); // beyond the end
+      counts->doIncrement( 5, value ); // beyond the end
    }
    auto const all = [ & ]( Vek::String const & snapshot ) {
       std::vector<U64> values;
@@ -41,7 +41,7 @@ TEST_F( DebugCounts, takeEachKindOfValue ) {
    for( U32 const index : { 1, 2, 3 } )
       counts->doClear( index );
    EXPECT_EQ( all( "clear" ), ( std::vector<U64>( 6 ) ) );
-   counts->doIncrement( 0, 5, false );
+   counts->doIncrement( 0, 5 );
    counts->doWatermark( 2, 1, false );
    counts->doWatermark( 3, 6, true ); // the least since the clear
    EXPECT_EQ( all( "clear" ), ( std::vector<U64>{ 5, 0, 1, 6, 0, 0 } ) );
@@ -50,13 +50,13 @@ TEST_F( DebugCounts, takeEachKindOfValue ) {
 
 TEST_F( DebugCounts, stayForTheSameCard ) {
    auto counts = made( 2, fresh_ );
-   counts->doIncrement( 0, 100, false );
+   counts->doIncrement( 0, 100 );
    counts->doWatermark( 1, 8, true );
    counts->doSnapshotValue( "clear", 0 );
    counts->timestampIs( 12.5 );
 
    counts = made( 2, keep_ );
-   counts->doIncrement( 0, 1, false );
+   counts->doIncrement( 0, 1 );
    counts->doWatermark( 1, 9, true );
    EXPECT_EQ( counts->counter( "", 0 ), 101u );
    EXPECT_EQ( counts->counter( "clear", 0 ), 1u );
@@ -68,10 +68,10 @@ TEST_F( DebugCounts, stayForTheSameCard ) {
       ShmemFileMode mode;
    } const others[] = { { 2, fresh_ }, { 3, keep_ } }; // another card; other registers
    for( auto const & [ size, mode ] : others ) {
-      counts->doIncrement( 0, 50, false );
+      counts->doIncrement( 0, 50 );
       counts->doSnapshotValue( "clear", 0 );
       counts = made( size, mode );
-      counts->doIncrement( 0, 2, false );
+      counts->doIncrement( 0, 2 );
       EXPECT_EQ( counts->counter( "", 0 ), 2u ) << size;
       EXPECT_EQ( counts->counter( "clear", 0 ), 2u ) << size;
       EXPECT_EQ( counts->counter( "", 1 ), 0u ) << size;
@@ -83,10 +83,10 @@ TEST_F( DebugCounts, areThereForOtherProcesses ) {
    Plinx::TableReader<Plinx::Text<64>, ShmemSnapshot> snapshot( Mem::root(), "KoraDebugCounters/3/snapshot" );
    auto const counts = made( 1000, fresh_ );
    for( char const * const name : { "agent", "clear", "recent" } ) {
-      counts->doIncrement( 999, 10, false );
+      counts->doIncrement( 999, 10 );
       counts->doSnapshotValue( name, 999 );
    }
-   counts->doIncrement( 999, 1, false );
+   counts->doIncrement( 999, 1 );
    auto const since = [ & ](
                          char const * name ) { return count[ 999 ] - count[ snapshot.lookup( name )->first + 999 ]; };
    EXPECT_EQ( count[ 999 ], 31u );

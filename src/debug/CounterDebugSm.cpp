@@ -1,0 +1,64 @@
+#include "debug/CounterDebugSm.h"
+
+#include "vek/Trace.h"
+
+namespace KoraCounters {
+
+using namespace Uxo::Counters;
+
+namespace {
+
+Vek::Trace trace( "CounterDebugSm" );
+
+constexpr Vek::Seconds recentPeriod = 300;
+
+} // namespace
+
+CounterDebugSm::CounterDebugSm( Vek::Ptr<Config> const & config, Vek::Ptr<CliConfig const> const & cliConfig,
+   Vek::Ptr<CliConfigSnapshot const> const & snapshotCliConfig, Vek::Ptr<Status> const & status,
+   Vek::Ptr<FapDescriptorDir const> const & descriptorDir, Vek::Ptr<Hardware::Kora::Status const> const & koraStatus,
+   Vek::Ptr<SchanAccel::SchanLiteRingManagerSm> const & liteRingManagerSm,
+   Vek::Ptr<FapInfoDir const> const & fapInfoDir,
+   Vek::Ptr<ExternalDebugCounterAccessor const> const & externalCounterAccessor,
+   Vek::Ptr<SpecialDebugCounters const> const & specialDebugCounters )
+   : status_( status ),
+     descriptorDir_( descriptorDir ),
+     koraStatus_( koraStatus ),
+     fapInfoDir_( fapInfoDir, this, &CounterDebugSm::handleFapInfo ) {
+   VEK_TRACE( trace, 0, "CounterDebugSm::handleInitialized" );
+   for( char const * const name : { "clear", "agent", "recent" } )
+      config->snapshotIs( Vek::String( name ) );
+   config->snapshot( "recent" )->snapshotPeriodIs( recentPeriod );
+   fetchSm_ = Vek::make<CounterFetchSm>( config, cliConfig, status, descriptorDir, koraStatus, shmemManagerDir_,
+      liteRingManagerSm, fapInfoDir, externalCounterAccessor, specialDebugCounters );
+   for( auto const & [ name, its ] : config->snapshot() )
+      snapshotSms_.push_back( Vek::make<CounterSnapshotSm>( name, its, snapshotCliConfig, status->snapshotIs( name ),
+         shmemManagerDir_, koraStatus, fapInfoDir, descriptorDir ) );
+   VEK_TRACE( trace, 0, "CounterDebugSm::handleInitialized done" );
+}
+
+void CounterDebugSm::handleFapInfo( U32 fapId ) {
+   VEK_TRACE( trace, 8, "CounterDebugSm::handleFapInfo fapId:", fapId );
+   if( !fapInfoDir_.has( fapId ) )
+      return; // it may come back
+   auto const descDir = descDirForFapRevision( descriptorDir_, koraStatus_, fapId );
+   if( !descDir ) {
+      VEK_TRACE( trace, 0, "CounterDebugSm::handleFapInfo fapId:", fapId, " has no debug registers: revision ",
+         koraStatus_->fapRevision( fapId ) );
+      shmemManagerDir_->managerDel( fapId );
+      return;
+   }
+   Vek::String const linecardName = Hardware::Kora::fapNameToLinecardName( koraStatus_->fapName( fapId ) );
+   FapInfo const card{ fapId,
+      koraStatus_->slotInfoHas( linecardName ) ? koraStatus_->slotInfo( linecardName ).cardGenIdTime : Vek::never };
+   bool const isNew = status_->fapInfo( fapId ) != card;
+   if( isNew )
+      VEK_TRACE( trace, 0, "CounterDebugSm::handleFapInfo fapId:", fapId,
+         " NEW CARD cardGenIdTime:", card.cardGenIdTime, " linecardName:", linecardName );
+   shmemManagerDir_->managerDel( fapId );
+   shmemManagerDir_->managerIs(
+      "KoraDebugCounters", fapId, descDir->descriptorCount(), isNew ? ShmemFileMode::fresh_ : ShmemFileMode::keep_ );
+   status_->fapInfoIs( card ); // last: who dies before it starts afresh once more
+}
+
+} // namespace KoraCounters

@@ -1,0 +1,286 @@
+#include "debug/CounterFetchSm.h"
+
+#include "flitlogger/Flitlogger.h"
+#include "hardware/ChipRules.h"
+#include "vek/Trace.h"
+
+namespace KoraCounters {
+
+using namespace Uxo::Counters;
+using Flitlogger::defaultFlitloggerHandle;
+using Hardware::Kora::FapRevision;
+using SchanAccel::SchanLiteRing;
+using SchanAccel::SchanLiteRingState;
+using Vek::System;
+
+namespace {
+
+Vek::Trace trace( "CounterFetchSm" );
+
+constexpr Vek::Seconds minScheduleDelay = 0.03;
+constexpr Vek::Seconds firstDequeueDelay = 0.04;
+constexpr Vek::Seconds retryDequeueDelay = 0.01;
+
+void updateShmemValue( ShmemManager & counts, CounterFetchType fetchType, U32 index, U64 value ) {
+   switch( fetchType ) {
+   case increment_:
+      counts.doIncrement( index, value );
+      return;
+   case set_:
+      counts.doSet( index, value );
+      return;
+   case maxWatermark_:
+   case minWatermark_:
+      counts.doWatermark( index, value, fetchType == minWatermark_ );
+      return;
+   default:
+      VEK_FATAL( "no register is fetched like this: ", fetchType );
+   }
+}
+
+} // namespace
+
+CounterFetchSm::CounterFetchSm( Vek::Ptr<Config const> const & config, Vek::Ptr<CliConfig const> const & cliConfig,
+   Vek::Ptr<Status> const & status, Vek::Ptr<FapDescriptorDir const> const & descriptorDir,
+   Vek::Ptr<Hardware::Kora::Status const> const & koraStatus, Vek::Ptr<ShmemManagerDir> const & shmemManagerDir,
+   Vek::Ptr<SchanAccel::SchanLiteRingManagerSm> const & liteRingManagerSm,
+   Vek::Ptr<FapInfoDir const> const & fapInfoDir,
+   Vek::Ptr<ExternalDebugCounterAccessor const> const & externalCounterAccessor,
+   Vek::Ptr<SpecialDebugCounters const> const & specialDebugCounters )
+   : status_( status ),
+     descriptorDir_( descriptorDir ),
+     koraStatus_( koraStatus ),
+     shmemManagerDir_( shmemManagerDir ),
+     externalCounterAccessor_( externalCounterAccessor ),
+     specialDebugCounters_( specialDebugCounters ),
+     debugCmdRingSm_(
+        SchanLiteRing::SchanLiteRingIs( "DebugCmdRingSm", liteRingManagerSm, liteRingManagerSm->validCop() ) ),
+     timer_( Vek::activityManager().clock(), this, &CounterFetchSm::handleTimer ),
+     config_( config, this,
+        { { Config::enqueueRequestAttr, &CounterFetchSm::handleEnqueueRequest },
+           { Config::processRequestAttr, &CounterFetchSm::handleProcessRequest } } ),
+     cliConfig_( cliConfig, this, { { CliConfig::pollIntervalAttr, &CounterFetchSm::handlePeriodPoll } } ),
+     fapInfoDir_( fapInfoDir, this, &CounterFetchSm::handleFapInfo ) {
+   handlePeriodPoll();
+}
+
+// ---- Chips ----
+
+void CounterFetchSm::handleFapInfo( U32 fapId ) {
+   VEK_TRACE( trace, 8, "CounterFetchSm::handleFapInfo fapId:", fapId );
+   faps_.erase( fapId );
+   if( !fapInfoDir_.has( fapId ) )
+      return;
+   Revision const * const revision = revisionOf( fapId );
+   if( !revision )
+      return;
+   faps_.emplace( fapId, Fap{ revision } );
+   for( SchanDebugDescriptor const & read : revision->reads.registers )
+      VEK_TRACE( trace, 9, "handleFapInfo schan_header_init - fapId: ", fapId,
+         " fapRevMajor: ", koraStatus_->fapRevision( fapId ).majorRev, " counterName: ", read.descriptor->name(),
+         " index: ", read.index,
+         " accType: ", SchanAccel::accessTypeOf( revision->reads.headerFormat, read.command[ 0 ] ),
+         " dstBlock: ", SchanAccel::blockOf( revision->reads.headerFormat, read.command[ 0 ] ),
+         " addr: ", read.command[ 1 ] );
+}
+
+CounterFetchSm::Revision const * CounterFetchSm::revisionOf( U32 fapId ) {
+   FapRevision const revision = koraStatus_->fapRevision( fapId );
+   if( auto const it = revisions_.find( revision ); it != revisions_.end() )
+      return &it->second;
+   auto const descDir = descDirForFapRevision( descriptorDir_, koraStatus_, fapId );
+   if( !descDir )
+      return nullptr;
+   Revision its{ { revision, *descDir }, {} };
+   for( SpecialCounter const & counter : specialCounters() )
+      if( auto const names = counter.counterList( revision ) ) {
+         Sum sum{ counter, {} };
+         for( Vek::String const & name : *names )
+            sum.indexes.push_back( shmemIndexForCounter( descDir, name ) );
+         its.sums.push_back( std::move( sum ) );
+      }
+   return &revisions_.emplace( revision, std::move( its ) ).first->second;
+}
+
+// ---- When to poll ----
+
+void CounterFetchSm::handleTimer() {
+   VEK_TRACE( trace, 8, "CounterFetchSm::handleTimer" );
+   if( debugCmdRingSm_->state() == SchanLiteRingState::idle ) {
+      if( doEnqueueCmds() )
+         timer_.timeMinIs( System::currentTime() + firstDequeueDelay );
+      else
+         scheduleNextPoll();
+   } else if( doProcessResults() )
+      scheduleNextPoll();
+   else {
+      ++retryCount_;
+      timer_.timeMinIs( System::currentTime() + retryDequeueDelay );
+   }
+}
+
+void CounterFetchSm::handleEnqueueRequest() { doEnqueueCmds(); }
+
+void CounterFetchSm::handleProcessRequest() { doProcessResults(); }
+
+void CounterFetchSm::handlePeriodPoll() {
+   VEK_TRACE( trace, 8, "CounterFetchSm::handlePeriodPoll" );
+   if( debugCmdRingSm_->state() == SchanLiteRingState::idle ) {
+      lastScheduledPollTime_ = -Vek::never;
+      scheduleNextPoll();
+   } else if( timer_.timeMin() == Vek::never ) // a batch on request, while polling was off: nobody would look at it
+      timer_.timeMinIs( System::currentTime() + retryDequeueDelay );
+}
+
+void CounterFetchSm::scheduleNextPoll() {
+   Vek::Seconds const interval = cliConfig_->pollInterval();
+   if( interval == 0 ) {
+      lastScheduledPollTime_ = -Vek::never;
+      timer_.timeMinIs( Vek::never );
+      VEK_TRACE( trace, 9, "scheduleNextPoll polling disabled" );
+      return;
+   }
+   Vek::Seconds const now = System::currentTime();
+   Vek::Seconds const last = lastScheduledPollTime_ == -Vek::never ? now : lastScheduledPollTime_;
+   lastScheduledPollTime_ = std::max( now + minScheduleDelay, last + interval );
+   VEK_TRACE( trace, 9, "scheduleNextPoll nextPollTime: ", lastScheduledPollTime_ );
+   timer_.timeMinIs( lastScheduledPollTime_ );
+}
+
+// ---- A poll ----
+
+bool CounterFetchSm::doEnqueueCmds() {
+   if( debugCmdRingSm_->state() != SchanLiteRingState::idle )
+      return false; // asked for while a batch is on its way
+   if( !fapInfoDir_->fapInfos() ) {
+      FLIT( defaultFlitloggerHandle, "doEnqueueCmds", " no valid faps - skipped poll" );
+      return false;
+   }
+   Flitlogger::BlockTimer const timer( defaultFlitloggerHandle, "doEnqueueCmds" );
+   Vek::Seconds const now = System::currentTime();
+   status_->timestampLastPollIs( now );
+   status_->pollCountInc( 1 );
+   for( auto const & [ fapId, info ] : fapInfoDir_->fapInfo() )
+      status_->fapPollCountInc( fapId, 1 );
+   VEK_TRACE( trace, 7, "CounterFetchSm::doEnqueueCmds enqueue start time:", now );
+   debugCmdRingSm_->prepare();
+   for( auto & [ fapId, fap ] : faps_ ) {
+      RegisterReads const & reads = fap.revision->reads;
+      SchanAccel::FapId const ringFapId = Hardware::Kora::FapId( fapId );
+      fap.answers.clear();
+      for( SchanDebugDescriptor const & read : reads.registers )
+         fap.answers.push_back(
+            debugCmdRingSm_->enqmsg( read.command.data(), 2, read.words + 1u, ringFapId, reads.headerFormat ) );
+   }
+   debugCmdRingSm_->post();
+   VEK_TRACE( trace, 7, "CounterFetchSm::doEnqueueCmds enqueue finish" );
+   return true;
+}
+
+bool CounterFetchSm::doProcessResults() {
+   if( !debugCmdRingSm_->ready() ) {
+      FLIT( defaultFlitloggerHandle, "doProcessResults", " - still processing cmds" );
+      return false;
+   }
+   Flitlogger::BlockTimer const timer( defaultFlitloggerHandle, "doProcessResults" );
+   Vek::Seconds const now = System::currentTime();
+   VEK_TRACE( trace, 7, "CounterFetchSm::doProcessResults dequeue start time:", now );
+   for( auto const & [ fapId, counts ] : shmemManagerDir_->manager() )
+      counts->timestampIs( now );
+   for( auto & [ fapId, fap ] : faps_ ) {
+      if( fap.answers.empty() ) // it came while the batch was on its way
+         continue;
+      auto const & counts = shmemManagerDir_->manager( fapId );
+      if( !fap.scrubReadRequired && counts ) {
+         takeAnswers( fapId, fap, *counts );
+         takeExternals( fapId, fap.revision->reads, *counts );
+      }
+      fap.scrubReadRequired = false;
+      fap.answers.clear();
+   }
+   debugCmdRingSm_->reclaim();
+   doPublishCounts();
+   status_->timestampLastFetchIs( System::currentTime() );
+   status_->fetchCountInc( 1 );
+   for( auto const & [ fapId, info ] : fapInfoDir_->fapInfo() )
+      status_->fapPollCountInc( fapId, 1 );
+   VEK_TRACE( trace, 7, "CounterFetchSm::doProcessResults dequeue finish" );
+   return true;
+}
+
+void CounterFetchSm::takeAnswers( U32 fapId, Fap const & fap, ShmemManager & counts ) const {
+   RegisterReads const & reads = fap.revision->reads;
+   auto const take = [ & ]( Vek::String const & name, CounterFetchType fetchType, U32 index, U64 value ) {
+      updateShmemValue( counts, fetchType, index, value );
+      if( !value )
+         return;
+      VEK_TRACE( trace, 2, "doProcessResults fapId: ", fapId, " counterName: ", name, " index: ", index,
+         " fetchType: ", fetchType, " value: ", value );
+      FLIT( defaultFlitloggerHandle, "doProcessResults", " fapId:", fapId, " index:", index, " value:", value );
+   };
+   auto answer = fap.answers.begin();
+   auto field = reads.fields.begin();
+   for( SchanDebugDescriptor const & read : reads.registers ) {
+      U32 const * const header = *answer++;
+      auto const firstField = std::exchange( field, field + read.fields );
+      if( !header || SchanAccel::isError( reads.headerFormat, *header )
+         || SchanAccel::opcodeOf( *header ) != SchanAccel::opcodeOf( read.command[ 0 ] ) + 1 ) {
+         tellBadAnswer( fapId, read, !header );
+         continue;
+      }
+      U32 const * const data = header + 1;
+      for( auto its = firstField; its != field; ++its ) {
+         U64 value;
+         extractBits( data, 4u * read.words, ( *its )->firstBit(), ( *its )->lastBit(), &value, sizeof value );
+         take( ( *its )->vendorFieldName(), ( *its )->fetchType(), ( *its )->index(), value );
+      }
+      if( read.fields )
+         continue;
+      U64 const value = ( read.words > 1 ? U64{ data[ 1 ] } << 32 | data[ 0 ] : data[ 0 ] ) & read.mask;
+      if( read.words == 3 && read.mask == ~0ull )
+         tellDroppedBits( read, value, data[ 2 ] );
+      take( read.descriptor->name(), read.fetchType, read.index, value );
+   }
+}
+
+void CounterFetchSm::tellBadAnswer( U32 fapId, SchanDebugDescriptor const & read, bool missing ) {
+   Vek::String const & name = read.descriptor->name();
+   VEK_TRACE( trace, 7, "CounterFetchSm::doProcessResults fapId:", fapId, " counter:", name,
+      missing ? " - cmdRing error - null resp" : " - cmdRing error - invalid response" );
+   FLIT( defaultFlitloggerHandle, "doProcessResults", "fapId:", fapId, " counter:", name,
+      missing ? " - cmdRing error - null response" : " - cmdRing error - invalid response" );
+}
+
+// A slot holds 64 bits.
+void CounterFetchSm::tellDroppedBits( SchanDebugDescriptor const & read, U64 value, U32 above ) {
+   U32 const width = read.descriptor->width();
+   if( U64 const dropped = above & ( ( 1ull << ( width - 64 ) ) - 1 ) )
+      VEK_TRACE( trace, 0, "Counter >64 bits overflowed in dropped bits: ", read.descriptor->name(),
+         ", width: ", width, ", value: ", value, ", dropped bits: ", dropped );
+}
+
+void CounterFetchSm::takeExternals( U32 fapId, RegisterReads const & reads, ShmemManager & counts ) const {
+   for( ExternalRead const & read : reads.externals )
+      if( auto const total = externalCounterAccessor_->counter( fapId, read.key ) )
+         updateShmemValue( counts, read.fetchType == increment_ ? set_ : read.fetchType, read.index, *total );
+}
+
+void CounterFetchSm::doPublishCounts() const {
+   VEK_TRACE( trace, 8, "CounterFetchSm::doPublishCounts" );
+   Vek::Seconds const now = System::currentTime();
+   for( auto const & [ fapId, fap ] : faps_ ) {
+      auto const & counts = shmemManagerDir_->manager( fapId );
+      if( !counts )
+         continue;
+      for( Sum const & its : fap.revision->sums ) {
+         VEK_TRACE( trace, 5, "CounterFetchSm::doPublishCounts ", its.counter.name );
+         U64 sum = 0;
+         for( U32 const index : its.indexes )
+            sum += counts->counter( its.counter.snapshot, index );
+         if( auto const & callback = specialDebugCounters_->callback[ its.counter.sink ] )
+            callback( its.counter.name, fapId, sum, now );
+      }
+   }
+}
+
+} // namespace KoraCounters

@@ -1,0 +1,83 @@
+#pragma once
+// Polls the debug registers of all usable chips: one batch of reads for all of them, whose answers are folded into the
+// chips' counter arrays a little later. Then the sums that everybody sees are published.
+//
+//  - Reading clears most registers. What a chip held when it was taken up is thrown away with its first complete poll.
+//  - A register without a good answer keeps its count; all others are taken.
+//  - Polls keep a fixed grid. One that takes too long is followed by the next one at once, from where the grid goes on.
+
+#include "debug/RegisterReads.h"
+#include "debug/SpecialCounters.h"
+#include "koracounters/DebugDescriptors.h"
+#include "koracounters/ExternalDebugCounters.h"
+#include "schan/LiteRing.h"
+#include "uxo/DebugCounters.h"
+#include "uxo/FapFollower.h"
+#include "uxo/ShmemManager.h"
+
+namespace KoraCounters {
+
+class CounterFetchSm : public Vek::Entity {
+ public:
+   CounterFetchSm( Vek::Ptr<Uxo::Counters::Config const> const & config,
+      Vek::Ptr<Uxo::Counters::CliConfig const> const & cliConfig, Vek::Ptr<Uxo::Counters::Status> const & status,
+      Vek::Ptr<FapDescriptorDir const> const & descriptorDir,
+      Vek::Ptr<Hardware::Kora::Status const> const & koraStatus,
+      Vek::Ptr<Uxo::Counters::ShmemManagerDir> const & shmemManagerDir,
+      Vek::Ptr<SchanAccel::SchanLiteRingManagerSm> const & liteRingManagerSm,
+      Vek::Ptr<Uxo::Counters::FapInfoDir const> const & fapInfoDir,
+      Vek::Ptr<ExternalDebugCounterAccessor const> const & externalCounterAccessor,
+      Vek::Ptr<SpecialDebugCounters const> const & specialDebugCounters );
+
+   U64 retryCount() const { return retryCount_; } // looks at a batch that wasn't answered yet
+
+ private:
+   struct Sum { // a special counter on a chip revision
+      SpecialCounter const & counter;
+      std::vector<U32> indexes;
+   };
+
+   struct Revision {
+      RegisterReads reads;
+      std::vector<Sum> sums;
+   };
+
+   struct Fap {
+      Revision const * revision;
+      std::vector<U32 const *> answers{}; // to each register's read; none while the FAP is in no batch
+      bool scrubReadRequired = true;
+   };
+
+   void handleFapInfo( U32 fapId );
+   Revision const * revisionOf( U32 fapId ); // null: it has no debug registers
+   void handleTimer();
+   void handleEnqueueRequest();
+   void handleProcessRequest();
+   void handlePeriodPoll();
+   void scheduleNextPoll();
+   bool doEnqueueCmds();    // false: there is nothing to poll
+   bool doProcessResults(); // false: the chips are still at it
+   void takeAnswers( U32 fapId, Fap const & fap, Uxo::Counters::ShmemManager & counts ) const;
+   static void tellBadAnswer( U32 fapId, SchanDebugDescriptor const & read, bool missing );
+   static void tellDroppedBits( SchanDebugDescriptor const & read, U64 value, U32 above );
+   void takeExternals( U32 fapId, RegisterReads const & reads, Uxo::Counters::ShmemManager & counts ) const;
+   void doPublishCounts() const;
+
+   Vek::Ptr<Uxo::Counters::Status> const status_;
+   Vek::Ptr<FapDescriptorDir const> const descriptorDir_;
+   Vek::Ptr<Hardware::Kora::Status const> const koraStatus_;
+   Vek::Ptr<Uxo::Counters::ShmemManagerDir> const shmemManagerDir_;
+   Vek::Ptr<ExternalDebugCounterAccessor const> const externalCounterAccessor_;
+   Vek::Ptr<SpecialDebugCounters const> const specialDebugCounters_;
+   Vek::Ptr<SchanAccel::SchanLiteRing> const debugCmdRingSm_;
+   std::map<Hardware::Kora::FapRevision, Revision> revisions_;
+   std::map<U32, Fap> faps_;
+   U64 retryCount_ = 0;
+   Vek::Seconds lastScheduledPollTime_ = -Vek::never; // or none
+   Vek::Timer timer_;
+   Vek::Watch<Uxo::Counters::Config const> const config_;
+   Vek::Watch<Uxo::Counters::CliConfig const> const cliConfig_;
+   Uxo::Counters::FapFollower fapInfoDir_;
+};
+
+} // namespace KoraCounters

@@ -1,0 +1,89 @@
+#include "debug/CounterSnapshotSm.h"
+
+#include "flitlogger/Flitlogger.h"
+#include "vek/Trace.h"
+
+namespace KoraCounters {
+
+using namespace Uxo::Counters;
+using Vek::System;
+
+namespace {
+Vek::Trace trace( "CounterSnapshotSm" );
+}
+
+CounterSnapshotSm::CounterSnapshotSm( Vek::String const & name, Vek::Ptr<ConfigSnapshot const> const & snapshotConfig,
+   Vek::Ptr<CliConfigSnapshot const> const & snapshotCliConfig, Vek::Ptr<StatusSnapshot> const & snapshotStatus,
+   Vek::Ptr<ShmemManagerDir> const & shmemManagerDir, Vek::Ptr<Hardware::Kora::Status const> const & koraStatus,
+   Vek::Ptr<FapInfoDir const> const & fapInfoDir, Vek::Ptr<FapDescriptorDir const> const & descriptorDir )
+   : Entity( name ),
+     snapshotStatus_( snapshotStatus ),
+     shmemManagerDir_( shmemManagerDir ),
+     koraStatus_( koraStatus ),
+     descriptorDir_( descriptorDir ),
+     timer_( Vek::activityManager().clock(), this, &CounterSnapshotSm::handleTimer ),
+     request_( snapshotCliConfig->request( name ), this,
+        { { Request::timestampSnapshotRequestAttr, &CounterSnapshotSm::handleTimestampSnapshotRequest } } ),
+     snapshotCliConfig_(
+        snapshotCliConfig, this, { { CliConfigSnapshot::requestAttr, &CounterSnapshotSm::handleRequest } } ),
+     snapshotConfig_( snapshotConfig, this,
+        { { ConfigSnapshot::snapshotPeriodAttr, &CounterSnapshotSm::handleSnapshotPeriod, true } } ),
+     fapInfoDir_( fapInfoDir, this, &CounterSnapshotSm::handleFapInfo ) {}
+
+void CounterSnapshotSm::handleSnapshotPeriod() {
+   VEK_TRACE( trace, 8, "CounterSnapshotSm::handleSnapshotPeriod ", name() );
+   Vek::Seconds const period = snapshotConfig_->snapshotPeriod();
+   timer_.timeMinIs( period == 0 ? Vek::never : System::currentTime() + period );
+}
+
+void CounterSnapshotSm::handleTimer() {
+   VEK_TRACE( trace, 8, "CounterSnapshotSm::handleTimer ", name() );
+   doTakeSnapshot();
+   handleSnapshotPeriod();
+}
+
+// A new request asks for nothing yet: its time does, once it changes.
+void CounterSnapshotSm::handleRequest( Vek::String const & itsName ) {
+   if( itsName == name() )
+      request_.notifierIs( snapshotCliConfig_->request( itsName ) );
+}
+
+void CounterSnapshotSm::handleTimestampSnapshotRequest() {
+   VEK_TRACE( trace, 8, "CounterSnapshotSm::handleTimestampSnapshotRequest ", name() );
+   doTakeSnapshot();
+}
+
+void CounterSnapshotSm::handleFapInfo( U32 fapId ) {
+   VEK_TRACE( trace, 8, "CounterSnapshotSm::handleFapInfo fapId:", fapId );
+   if( name() == "agent" && fapInfoDir_.has( fapId ) )
+      doTakeSnapshot( fapId );
+}
+
+void CounterSnapshotSm::doTakeSnapshot() {
+   VEK_TRACE( trace, 8, "CounterSnapshotSm::doTakeSnapshot ", name() );
+   Flitlogger::BlockTimer const timer( Flitlogger::defaultFlitloggerHandle, "doTakeSnapshot" );
+   for( auto const & [ fapId, info ] : fapInfoDir_->fapInfo() )
+      doTakeSnapshot( fapId );
+   snapshotStatus_->timestampSnapshotIs( System::currentTime() );
+}
+
+void CounterSnapshotSm::doTakeSnapshot( U32 fapId ) {
+   VEK_TRACE( trace, 8, "CounterSnapshotSm::doTakeSnapshot ", name(), " fapId:", fapId );
+   auto const & counts = shmemManagerDir_->manager( fapId );
+   auto const descDir = descDirForFapRevision( descriptorDir_, koraStatus_, fapId );
+   if( !counts || !descDir )
+      return;
+   auto const take = [ & ]( CounterFetchType ofRegister, U32 index ) {
+      if( ofRegister == increment_ )
+         counts->doSnapshotValue( name(), index );
+      else if( name() == "clear" )
+         counts->doClear( index );
+   };
+   for( auto const & [ index, its ] : descDir->descriptor() ) {
+      take( its->fetchType(), index );
+      for( auto const & [ fieldIndex, field ] : its->field() )
+         take( its->fetchType(), fieldIndex );
+   }
+}
+
+} // namespace KoraCounters

@@ -1,0 +1,56 @@
+#pragma once
+// Sums of debug counters that everybody sees: drops, bandwidth, congestion marks. After each poll they are added up for
+// each chip and handed to whoever publishes them.
+
+#include "kora/Revision.h"
+#include "vek/Entity.h"
+
+#include <array>
+#include <functional>
+#include <optional>
+#include <span>
+#include <vector>
+
+namespace KoraCounters {
+
+enum SpecialSink : U32 { // where a sum goes
+   internalDrop_,
+   rqpDiscards_,
+   mactCamEntries_,
+   ecnMarks_,
+   ipsecInput_,
+   ireEventor_,
+   enqueuedBytesOfCore0_,
+   discardedBytesOfCore0_,
+   enqueuedBytesOfCore1_,
+   discardedBytesOfCore1_,
+   specialSinks_,
+};
+
+constexpr char const * asJericho2 = "=";
+
+struct SpecialCounter {
+   Vek::String name;
+   Vek::String snapshot; // since when it counts; empty: ever
+   SpecialSink sink;
+
+   // What is added up on each chip family. Null: there is no such sum. Nothing: it is 0.
+   char const * arad;
+   char const * jericho;
+   char const * qumranAx;
+   char const * jericho2;
+   char const * jericho2c = asJericho2;
+
+   // The debug counters to add up on a chip of that revision.
+   std::optional<std::vector<Vek::String>> counterList( Hardware::Kora::FapRevision const & revision ) const;
+};
+
+std::span<SpecialCounter const> specialCounters();
+
+struct SpecialDebugCounters : Vek::Entity { // who takes the sums; all of a sink's go to one
+   using Callback = std::function<void( Vek::String const & name, U32 fapId, U64 sum, Vek::Seconds time )>;
+
+   std::array<Callback, specialSinks_> callback;
+};
+
+} // namespace KoraCounters

@@ -1,0 +1,162 @@
+#include "debug/SpecialStatusPopulateSm.h"
+
+#include "debug/SpecialTrace.h"
+#include "flitlogger/Flitlogger.h"
+
+namespace KoraCounters {
+
+using namespace Hardware::Kora;
+using Flitlogger::defaultFlitloggerHandle;
+using Uxo::Counters::FapInfoDir;
+
+namespace {
+
+constexpr U64 lemCamSize = 32;
+
+Vek::LogHandle const lemFull( "KORA_ROUTING_LEM_RESOURCE_FULL", Vek::logError,
+   "Hardware resources are insufficient to program all mac and host route entries",
+   "The switch is unable to program all mac and host route entries due to insufficient hardware resources.",
+   "Reconfigure your network to reduce the number of mac and host route entries in the switch.", 0.0, 1.0, 0 );
+
+Vek::LogHandle const lemNormal( "KORA_ROUTING_LEM_RESOURCE_NORMAL", Vek::logError,
+   "All mac and host route entries are programmed in hardware",
+   "The switch was able to program all the mac and host route entries in hardware.", Vek::NoActionRequired, 0.0, 1.0,
+   0 );
+
+} // namespace
+
+SpecialStatusPopulateSm::SpecialStatusPopulateSm( Vek::Ptr<FapInfoDir const> const & fapInfoDir,
+   Vek::Ptr<Uxo::Counters::Status> const & status, Vek::Ptr<Status const> const & koraStatus,
+   Vek::Ptr<SpecialDebugCounters> const & specialDebugCounters, Vek::Ptr<L3Counters::LemCounter> const & lemCounter,
+   Vek::Ptr<Qos::HwCounter> const & qosHwCounter,
+   Vek::Ptr<KoraLibCounters::IpsecEngineDebugCounter> const & ipsecEngineDebugCounter,
+   Vek::Ptr<IreEventorCounterTable> const & ireEventorCounterTable,
+   Vek::Ptr<FapIngressBwCounter> const & fapIngressBwCounters )
+   : koraStatus_( koraStatus ),
+     lemCounter_( lemCounter ),
+     qosHwCounter_( qosHwCounter ),
+     ireEventorCounterTable_( ireEventorCounterTable ),
+     fapIngressBwCounters_( fapIngressBwCounters ),
+     status_( status, this,
+        { { Uxo::Counters::Status::mactCamEntriesCountAttr, &SpecialStatusPopulateSm::handleMactCamEntries } } ),
+     fapInfoDir_( fapInfoDir, this, &SpecialStatusPopulateSm::handleFapInfo ) {
+   VEK_TRACE( specialTrace, 8, "SpecialStatusPopulateSm::handleInitialized" );
+   auto const take = [ & ]( SpecialSink sink, auto const & callback ) {
+      specialDebugCounters->callback[ sink ] = [ callback ]( Vek::String const &, U32 fapId, U64 sum,
+                                                  Vek::Seconds time ) { callback( fapId, sum, time ); };
+   };
+   take( rqpDiscards_, [ this ]( U32 fapId, U64 sum, Vek::Seconds time ) { rqpDiscardsIs( fapId, sum, time ); } );
+   take(
+      mactCamEntries_, [ this ]( U32 fapId, U64 sum, Vek::Seconds time ) { mactCamEntriesIs( fapId, sum, time ); } );
+   take( ecnMarks_, [ this ]( U32 fapId, U64 sum, Vek::Seconds time ) { ecnCounterIs( fapId, sum, time ); } );
+   take( ipsecInput_, [ koraStatus, ipsecEngineDebugCounter ]( U32 fapId, U64 sum, Vek::Seconds ) {
+      if( koraStatus->ipsecSupported() )
+         ipsecEngineDebugCounter->ipsecEngineCounterIs( { fapId, sum } );
+   } );
+   take( ireEventor_, [ ireEventorCounterTable ]( U32 fapId, U64 sum, Vek::Seconds ) {
+      ireEventorCounterTable->ireEventorCounterIs( { { fapId }, sum } );
+   } );
+   for( U32 const core : { 0, 1 } ) {
+      take( core ? enqueuedBytesOfCore1_ : enqueuedBytesOfCore0_, [ this, core ]( U32 fapId, U64 sum, Vek::Seconds ) {
+         ingressBytesIs( fapId, core, &IngressBwCounter::enqueuedBytes, sum );
+      } );
+      take(
+         core ? discardedBytesOfCore1_ : discardedBytesOfCore0_, [ this, core ]( U32 fapId, U64 sum, Vek::Seconds ) {
+            ingressBytesIs( fapId, core, &IngressBwCounter::discardedBytes, sum );
+         } );
+   }
+}
+
+// ---- Sums ----
+
+void SpecialStatusPopulateSm::rqpDiscardsIs( U32 fapId, U64 sum, Vek::Seconds time ) {
+   if( sum <= status_->rqpDiscardsCount( fapId ) )
+      return;
+   status_->rqpDiscardsCountIs( fapId, sum );
+   status_->rqpDiscardsLastOccurredIs( fapId, time );
+}
+
+void SpecialStatusPopulateSm::mactCamEntriesIs( U32 fapId, U64 sum, Vek::Seconds time ) {
+   if( sum == status_->mactCamEntriesCount( fapId ) )
+      return;
+   status_->mactCamEntriesCountIs( fapId, sum );
+   status_->mactCamEntriesLastOccurredIs( fapId, time );
+}
+
+void SpecialStatusPopulateSm::ecnCounterIs( U32 fapId, U64 sum, Vek::Seconds time ) {
+   Vek::String const & fapName = koraStatus_->fapName( fapId );
+   if( fapName.empty() ) {
+      VEK_TRACE( specialTrace, 8, "setEcnCounter fapName is empty for fapId ", fapId );
+      return;
+   }
+   auto const slice = qosHwCounter_->sliceHwCounterIs( fapNameToLinecardName( fapName ) );
+   slice->perChipCountIs( fapName )->ecnCountIs( sum );
+   slice->counterUpdateTimeIs( time );
+}
+
+void SpecialStatusPopulateSm::ingressBytesIs( U32 fapId, U32 core, U64 IngressBwCounter::*bytes, U64 sum ) {
+   SystemCoreId const base = koraStatus_->fapIdToBaseSystemCoreId( fapId );
+   if( base.isNull() )
+      return;
+   SystemCoreId const id = base + core;
+   IngressBwCounter counter = fapIngressBwCounters_->ingressBwCounter( id );
+   counter.systemCoreId = id;
+   counter.*bytes = sum;
+   fapIngressBwCounters_->ingressBwCounterIs( counter );
+}
+
+// ---- Chips ----
+
+void SpecialStatusPopulateSm::handleFapInfo( U32 fapId ) {
+   VEK_TRACE( specialTrace, 8, "SpecialStatusPopulateSm::handleFapInfo fapId: ", fapId );
+   handleMactCamEntries( fapId );
+   handleFapEcnCounter( fapId );
+   handleIreEventorCounter( fapId );
+}
+
+void SpecialStatusPopulateSm::handleMactCamEntries( U32 fapId ) {
+   VEK_TRACE( specialTrace, 8, "SpecialStatusPopulateSm::handleMactCamEntries fapId: ", fapId );
+   bool const before = !lemFull_.empty();
+   if( status_->mactCamEntriesCount( fapId ) == lemCamSize ) {
+      FLIT( defaultFlitloggerHandle, "KORA_ROUTING_LEM_RESOURCE_FULL - fapId:", fapId );
+      lemFull_.insert( fapId );
+   } else {
+      FLIT( defaultFlitloggerHandle, "KORA_ROUTING_LEM_RESOURCE_NORMAL - fapId:", fapId );
+      lemFull_.erase( fapId );
+   }
+   bool const now = !lemFull_.empty();
+   if( now == before )
+      return;
+   Vek::log( now ? lemFull : lemNormal );
+   lemCounter_->lemOverflowIs( now );
+}
+
+void SpecialStatusPopulateSm::handleFapEcnCounter( U32 fapId ) {
+   VEK_TRACE( specialTrace, 8, "SpecialStatusPopulateSm::handleFapEcnCounter fapId: ", fapId );
+   Vek::Seconds const now = Vek::System::currentTime();
+   if( fapInfoDir_.has( fapId ) ) {
+      ecnCounterIs( fapId, 0, now );
+      return;
+   }
+   for( auto const & [ sliceName, slice ] : qosHwCounter_->sliceHwCounter() ) {
+      for( auto const & [ fapName, counter ] : slice->perChipCount() ) {
+         FapId const its = koraStatus_->fapIdForFapName( fapName );
+         if( its.isNull() || its == fapId ) {
+            slice->perChipCountDel( fapName );
+            slice->counterUpdateTimeIs( now );
+         }
+      }
+      if( !slice->perChipCounts() )
+         qosHwCounter_->sliceHwCounterDel( sliceName );
+   }
+}
+
+void SpecialStatusPopulateSm::handleIreEventorCounter( U32 fapId ) {
+   VEK_TRACE( specialTrace, 8, "SpecialStatusPopulateSm::handleIreEventorCounter fapId: ", fapId );
+   if( !fapInfoDir_.has( fapId ) )
+      ireEventorCounterTable_->ireEventorCounterDel( { fapId } );
+   else if( !ireEventorCounterTable_->ireEventorCounterHas( { fapId } ) )
+      ireEventorCounterTable_->ireEventorCounterIs( { { fapId }, 0 } );
+}
+
+} // namespace KoraCounters

@@ -1,0 +1,7 @@
+#pragma once
+
+#include "vek/Trace.h"
+
+namespace KoraCounters {
+inline Vek::Trace specialTrace( "CounterDebugSpecialSm" );
+} // namespace KoraCounters
