@@ -25,9 +25,13 @@ class SchanFapCmd : public SchanAccel::SchanCmd {
  public:
    SchanFapCmd( FapId fap, std::vector<U32> words ) : fap_( fap ), words_( std::move( words ) ) {}
 
+   VEK_ATTR( bool, success ); // valid once the command has come back
+
    SchanAccel::FapId fapId() const override { return fap_; }
 
    U32 request( U32 * words ) const override;
+
+   void responseIs( U32 const *, bool success ) override { successIs( success ); }
 
  private:
    FapId const fap_;
@@ -40,7 +44,6 @@ class SchanFapReadCmd : public SchanFapCmd { // fills the image
       std::shared_ptr<AsicUtils::ChipAsicBase> const & image );
 
    VEK_ATTR( std::shared_ptr<AsicUtils::ChipAsicBase>, asicUtilsObj );
-   VEK_ATTR( bool, success ); // valid once the command has come back
 
    void responseIs( U32 const * words, bool success ) override;
 };
@@ -52,8 +55,6 @@ class SchanFapWriteCmd : public SchanFapCmd {
    // Takes the image's words as they are now.
    static Vek::Ptr<SchanFapWriteCmd> SchanFapWriteCmdIs( FapId fap, FapRevision const & revision,
       SchanInfo const & info, std::shared_ptr<AsicUtils::ChipAsicBase> const & image );
-
-   void responseIs( U32 const *, bool ) override {}
 };
 
 class BypassHardware : public Vek::Entity {

@@ -32,6 +32,7 @@
 #include "interface/Interfaces.h"
 #include "interface/QueueCounter.h"
 #include "interrupts/Interrupts.h"
+#include "intf/CounterInterfaceSm.h"
 #include "intf/IntfDiscardCountersAccessor.h"
 #include "kora/Allocation.h"
 #include "kora/Config.h"

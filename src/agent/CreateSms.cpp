@@ -42,6 +42,7 @@ void Agent::doCreateSms() {
    crpsInterruptSmIs( koraCmdletRequiredStatus(), crpsInterruptData(), downloadRequest );
 
    internalDropSmIs( internalDropStatus() );
+   flowTrendMonitorSmIs( flowTrendStatus() );
    createDebugCounters();
 
    flexCounterTableDirIs( Vek::make<Uxo::FlexCounter::CounterTableDir>( "flexCounterTableDir" ) );
@@ -59,6 +60,31 @@ void Agent::doCreateSms() {
       Hardware::Kora::CrpsCounters::crpsAllocationInfoFactory() );
    counterEngineSmIs( koraStatus(), sliceConfig(), voqConfig(), voqStatus(), counterEngineStatus(),
       counterEnginePollStatus(), accessor, entryHandler );
+   counterInterfaceSmIs( CounterInterfaceInputs{
+      .config = intfConfig(),
+      .status = intfStatus(),
+      .intfConfigDir = intfConfigDir(),
+      .intfStatusDir = intfStatusDir(),
+      .allEthIntfCounters = allEthIntfCounters(),
+      .ethIntfCounterWriterStatus = ethIntfCounterWriterStatus(),
+      .globalIntfConfig = globalIntfConfig(),
+      .koraStatus = koraStatus(),
+      .tmMapping = tmMapping(),
+      .intfCmdRingConfig = intfCmdRingConfig(),
+      .intfCmdRingStatus = intfCmdRingStatus(),
+      .liteRingManagerSm = liteRingManagerSm(),
+      .fapInfoDir = fapInfoDir(),
+      .trafficClassMapping = trafficClassMapping(),
+      .hwCapabilities = hwCapabilities(),
+      .uxoHwConfig = uxoHwConfig(),
+      .intfDiscardCounters = intfDiscardCounters(),
+      .flowTrendMonitorSm = flowTrendMonitorSm(),
+      .pfcConfig = pfcConfig(),
+      .pfcWatchdogConfig = pfcWatchdogConfig(),
+      .entityManager = entityManager(),
+      .macsecStatus = macsecStatus(),
+      .intfCounterRegDir = intfCounterRegDir(),
+   } );
 
    clearCountersSmIs( koraCliReqConfig(), clearCountersRequest(), clearCountersStatus() );
 }

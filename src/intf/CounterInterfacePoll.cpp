@@ -1,0 +1,207 @@
+#include "intf/CounterInterfaceSm.h"
+#include "intf/IntfTrace.h"
+#include "intf/PortStatistics.h"
+
+namespace KoraCounters {
+
+using Interface::EthIntfCounterPlinx;
+using Interface::IntfStatistics;
+using Ozy::MaybeU63;
+using SchanAccel::SchanLiteRingState;
+using Vek::System;
+
+// ---- When ----
+
+Vek::Seconds CounterInterfaceSm::pollPeriod() const {
+   Vek::Seconds const watchdogPollPeriod = pfcWatchdog_->pollPeriod();
+   Vek::Seconds period = in_.config->pollInterval();
+   if( !period )
+      return 0;
+   if( watchdogPollPeriod )
+      period = std::min( period, watchdogPollPeriod );
+   if( period < minPollPeriod ) {
+      VEK_TRACE( intfTrace, 0,
+         "CounterInterfaceSm::pollPeriod resetting to minimum pollPeriod because calculated "
+         "pollPeriod ",
+         period, " below minimum of ", minPollPeriod, " (watchdogPollPeriod = ", watchdogPollPeriod );
+      return minPollPeriod;
+   }
+   return period;
+}
+
+// Polls keep their rhythm however long one takes.
+void CounterInterfaceSm::scheduleNextPoll() {
+   Vek::Seconds const period = pollPeriod();
+   if( !period ) {
+      VEK_TRACE( intfTrace, 9, "scheduleNextPoll polling disabled" );
+      lastScheduledPollTime_ = -Vek::never;
+      timer_.timeMinIs( Vek::never );
+      return;
+   }
+   Vek::Seconds const now = System::currentTime();
+   Vek::Seconds const last = lastScheduledPollTime_ == -Vek::never ? now : lastScheduledPollTime_;
+   lastScheduledPollTime_ = std::max( now + minScheduleDelay, last + period );
+   VEK_TRACE( intfTrace, 9, "scheduleNextPoll nextPollTime: ", lastScheduledPollTime_ );
+   timer_.timeMinIs( lastScheduledPollTime_ );
+}
+
+void CounterInterfaceSm::handlePeriodPoll() {
+   VEK_TRACE( intfTrace, 8, "CounterInterfaceSm::handlePeriodPoll" );
+   statTrackers_ = Vek::make<InterfaceCountersStatTrackers>();
+   if( intfLiteRingSm_->state() != SchanLiteRingState::idle )
+      return; // the new period begins after the poll under way
+   lastScheduledPollTime_ = -Vek::never;
+   scheduleNextPoll();
+}
+
+void CounterInterfaceSm::handleTimer() {
+   VEK_TRACE( intfTrace, 8, "CounterInterfaceSm::handleTimer" );
+   if( intfLiteRingSm_->state() == SchanLiteRingState::idle ) {
+      if( doEnqueueCmds() )
+         timer_.timeMinIs( System::currentTime() + firstDequeueDelay );
+      else
+         scheduleNextPoll();
+   } else if( doProcessResults() )
+      scheduleNextPoll();
+   else {
+      ++retryCount_;
+      timer_.timeMinIs( System::currentTime() + retryDequeueDelay );
+   }
+}
+
+// Somebody can't wait for the next step. It is done at once if it is the next.
+void CounterInterfaceSm::handleEnqueueRequest() {
+   if( intfLiteRingSm_->state() == SchanLiteRingState::idle )
+      handleTimer();
+}
+
+void CounterInterfaceSm::handleProcessRequest() {
+   if( intfLiteRingSm_->state() == SchanLiteRingState::posted )
+      handleTimer();
+}
+
+// ---- Reading ----
+
+bool CounterInterfaceSm::doEnqueueCmds() {
+   VEK_TRACE( intfTrace, 8, "CounterInterfaceSm::doEnqueueCmds" );
+   auto const skipped = []( char const * why ) {
+      VEK_TRACE( intfTrace, 1, "CounterInterfaceSm::doEnqueueCmds -", why );
+      FLIT( intfFlitlog, why );
+      return false;
+   };
+   if( !in_.fapInfoDir->fapInfos() )
+      return skipped( " no valid faps - skipped poll" );
+   if( counterDirSm_.empty() )
+      return skipped( " no interfaces - skipped poll" );
+   Flitlogger::BlockTimer const blockTimer( intfFlitlog, "doEnqueueCmds" );
+   statTrackers_->betweenEnqueueBeginStat->recordNow();
+   RaiiDurationStatTracker const execTime( statTrackers_->doEnqueueCmdsExecTime );
+   in_.status->timestampLastPollIs( System::currentTime() );
+   in_.status->pollCountInc( 1 );
+
+   intfLiteRingSm_->prepare();
+   for( auto const & [ intfId, sm ] : counterDirSm_ ) {
+      LocalIntfCounterDir & licd = sm->licd();
+      if( !licd.readyToPoll() )
+         doAttemptSetFapAndSerdes( intfId );
+      auto const & config = in_.intfConfigDir->intfConfig( intfId );
+      PortPlacement const & placement = licd.placement;
+      if( !config || !licd.readyToPoll() || in_.fapInfoDir->fapInfo( placement.fapId ) == Uxo::Counters::FapInfo() )
+         continue;
+      licd.scrubbing = !licd.readyToCount();
+      licd.readsAskedIs( config,
+         [ &, fapId = SchanAccel::FapId( placement.fapId ), hver = placement.hver() ](
+            LocalDescCounter const & reg ) {
+            return intfLiteRingSm_->enqmsg( reg.schanCmd.data(), 2, reg.words + 1, fapId, hver );
+         } );
+      if( licd.scrubReadState == intfCounterConfigRequested_ ) {
+         FLIT( intfFlitlog, " set scrub read in prog intfId: ", intfId );
+         sm->scrubReadStateIs( intfCounterConfigInProgress_ );
+      }
+   }
+   intfLiteRingSm_->post();
+   statTrackers_->schanAccelExecTime->recordBegin();
+   VEK_TRACE( intfTrace, 7, "CounterInterfaceSm::doEnqueueCmds enqueue done" );
+   return true;
+}
+
+// ---- Counting ----
+
+bool CounterInterfaceSm::doProcessResults() {
+   VEK_TRACE( intfTrace, 8, "CounterInterfaceSm::doProcessResults" );
+   if( !intfLiteRingSm_->ready() ) {
+      VEK_TRACE( intfTrace, 1, "CounterInterfaceSm::doProcessResults - still processing cmds" );
+      FLIT( intfFlitlog, "CounterInterfaceSm::doProcessResults - still processing cmds" );
+      return false;
+   }
+   Flitlogger::BlockTimer const blockTimer( intfFlitlog, "doProcessResults" );
+   statTrackers_->schanAccelExecTime->recordEnd();
+   statTrackers_->betweenProcessBeginStat->recordNow();
+   RaiiDurationStatTracker const execTime( statTrackers_->doProcessResultsExecTime );
+   VEK_TRACE( intfTrace, 7, "CounterInterfaceSm::doProcessResults dequeue start" );
+   Vek::Seconds const now = System::currentTime();
+   for( auto const & [ intfId, sm ] : counterDirSm_ )
+      doProcessPort( *sm, now );
+   intfLiteRingSm_->reclaim();
+   in_.status->timestampLastFetchIs( System::currentTime() );
+   in_.status->fetchCountInc( 1 );
+   VEK_TRACE( intfTrace, 7, "CounterInterfaceSm::doProcessResults dequeue finish" );
+   in_.flowTrendMonitorSm->updateQueueWithName( "MacCounters", 0, Uxo::Counters::mac_, ucastPkts_ );
+   ucastPkts_ = {};
+   return true;
+}
+
+void CounterInterfaceSm::doProcessPort( LocalIntfCounterSm & sm, Vek::Seconds now ) {
+   LocalIntfCounterDir & licd = sm.licd();
+   if( !licd.readsAsked() ) {
+      pfcWatchdog_->portSkipped( licd.intfId );
+      return;
+   }
+   licd.readResponses();
+   if( !licd.scrubbing ) {
+      doCountIntf( licd, now );
+      pfcWatchdog_->doProcessPfcCounters( licd, now );
+      return;
+   }
+   constexpr U32 runts = 0x6c;
+   FLIT(
+      intfFlitlog, "CounterInterfaceSm::doProcessResults SR state: ", licd.scrubReadState, " intfId: ", licd.intfId );
+   if( licd.val( runts ) )
+      FLIT( intfFlitlog, " runt avoided in scrub: ", licd.val( runts ), licd.intfId );
+   pfcWatchdog_->portSkipped( licd.intfId );
+   if( licd.scrubReadState == intfCounterConfigInProgress_ )
+      sm.scrubReadStateIs( intfCounterConfigCompleted_ );
+}
+
+void CounterInterfaceSm::doCountIntf( LocalIntfCounterDir & licd, Vek::Seconds now ) {
+   constexpr U64 notAvailable = U64( 1 ) << 63;
+   auto const macsec = macsecCounters_->counted( licd.intfId );
+   PortStatistics counted( licd, macsec ? &*macsec : nullptr );
+   counted.intf.counter[ IntfStatistics::inDiscards ] = licd.doLookupInDiscardForIntf();
+   counted.intf.timestamp = macsec ? macsec->timestamp : now;
+   U64 const discards = in_.intfDiscardCounters->discardCounter( licd.intfId );
+   ucastPkts_.inUcastPkts += counted.intf.counter[ IntfStatistics::inUcastPkts ];
+   ucastPkts_.outUcastPkts += counted.intf.counter[ IntfStatistics::outUcastPkts ];
+
+   EthIntfCounterPlinx * const published = in_.allEthIntfCounters->counter().entry( licd.intfId );
+   if( !published )
+      return;
+   published->ethStatistics = published->ethStatistics + counted.eth;
+   published->intfRates = updateIntfMovingAverages( published->intfRates, counted.intf, counted.intf.timestamp,
+      licd.intfConfig->loadInterval(), in_.globalIntfConfig->loadInterval() );
+   IntfStatistics & total = published->intfStatistics;
+   for( U32 position = 0; position != total.counter.size(); ++position ) {
+      U64 & its = total.counter[ position ];
+      U64 const more = counted.intf.counter[ position ];
+      if( position == IntfStatistics::outOctets )
+         its = its & notAvailable || more & notAvailable ? notAvailable : ( its + more ) & ~notAvailable;
+      else if( position == IntfStatistics::discards ) // a running count; one that has fallen is missing once
+         its = ( discards - ( its & notAvailable ? 0 : its ) ) & notAvailable ? notAvailable : discards;
+      else
+         its += more;
+   }
+   total.timestamp = std::max( total.timestamp, counted.intf.timestamp );
+   in_.allEthIntfCounters->counterCommit( published );
+}
+
+} // namespace KoraCounters

@@ -1,0 +1,130 @@
+#pragma once
+// Counts what the Ethernet ports have received and sent. Each poll reads the registers of all ports in one batch, which
+// the coprocessors run meanwhile, and publishes one record an interface.
+//
+//  - A port is placed on its chip as soon as the platform has said where it is, and placed anew whenever that changes.
+//    LocalIntfCounterSm sets it up then.
+//  - The registers are cleared by reading them. So what a batch has brought is counted before its port is set up anew,
+//    and no batch begins before the one before has been counted.
+
+#include "flitlogger/Flitlogger.h"
+#include "intf/InterfaceCountersStatTrackers.h"
+#include "intf/IntfDiscardCountersAccessor.h"
+#include "intf/LocalIntfCounterSm.h"
+#include "intf/MacsecCounters.h"
+#include "intf/PfcWatchdog.h"
+#include "koratm/TmMapping.h"
+#include "schan/LiteRing.h"
+#include "uxo/DebugCounters.h"
+#include "uxo/DropMonitors.h"
+
+namespace KoraCounters {
+
+struct CounterInterfaceInputs {
+   Vek::Ptr<Uxo::Counters::CliConfig const> config;
+   Vek::Ptr<Hardware::Kora::Counters::Status> status;
+   Vek::Ptr<Interface::AllEthPhyIntfConfigDir const> intfConfigDir;
+   Vek::Ptr<Interface::AllEthPhyIntfStatusDir const> intfStatusDir;
+   Vek::Ptr<Interface::AllEthIntfCounterPlinx> allEthIntfCounters;
+   Vek::Ptr<Interface::EthIntfCounterWriterStatus> ethIntfCounterWriterStatus;
+   Vek::Ptr<Interface::GlobalIntfConfig const> globalIntfConfig;
+   Vek::Ptr<Hardware::Kora::Status const> koraStatus;
+   Vek::Ptr<KoraTm::TmMapping const> tmMapping;
+   Vek::Ptr<SchanAccel::CmdRingConfig> intfCmdRingConfig;
+   Vek::Ptr<SchanAccel::CmdRingStatus> intfCmdRingStatus;
+   Vek::Ptr<SchanAccel::SchanLiteRingManagerSm> liteRingManagerSm;
+   Vek::Ptr<Uxo::Counters::FapInfoDir const> fapInfoDir;
+   Vek::Ptr<TrafficClassMapping const> trafficClassMapping;
+   Vek::Ptr<Bridging::HwCapabilities const> hwCapabilities;
+   Vek::Ptr<Uxo::HwConfig const> uxoHwConfig;
+   Vek::Ptr<IntfDiscardCountersAccessor const> intfDiscardCounters;
+   Vek::Ptr<Uxo::Counters::FlowTrendMonitor::FlowTrendMonitorSm> flowTrendMonitorSm;
+   Vek::Ptr<Pfc::Config const> pfcConfig;
+   Vek::Ptr<Hardware::Kora::PfcWatchdogConfig> pfcWatchdogConfig;
+   Vek::Ptr<Keldo::EntityManager const> entityManager;
+   Vek::Ptr<Macsec::Status const> macsecStatus;
+   Vek::Ptr<Hardware::Kora::IntfCounterRegDir const> intfCounterRegDir;
+
+   bool operator==( CounterInterfaceInputs const & ) const = default;
+};
+
+template<std::size_t size>
+struct HandlerName { // tells in traces what has changed
+   consteval HandlerName( char const ( &name )[ size ] ) { std::copy_n( name, size, text ); }
+
+   char text[ size ];
+};
+
+class CounterInterfaceSm : public Vek::Entity {
+ public:
+   static constexpr Vek::Seconds minPollPeriod = 0.1;
+   static constexpr Vek::Seconds minScheduleDelay = 0.03;
+   static constexpr Vek::Seconds firstDequeueDelay = 0.04;
+   static constexpr Vek::Seconds retryDequeueDelay = 0.01;
+
+   explicit CounterInterfaceSm( CounterInterfaceInputs const & inputs );
+
+   Vek::Seconds pollPeriod() const; // 0: no polls
+   bool doEnqueueCmds();            // false: there is nothing to read
+   bool doProcessResults();         // false: they aren't there yet
+
+   // For the machines of single ports.
+   Vek::Ptr<Hardware::Kora::Counters::Status> const & status() const { return in_.status; }
+   U32 frameSize( PortPlacement const & placement ) const;
+   Vek::Ptr<Hardware::Kora::FapIntfCounterRegInfo> const & fapRegInfo(
+      Hardware::Kora::FapRevision const & revision ) const {
+      return in_.intfCounterRegDir->fapRegInfo( revision );
+   }
+   void doEnqueueIntfCmds( Vek::Ptr<MibCounterCmds> const & cmds );
+   void restart( Nelto::IntfId const & intfId ); // the port is placed again before the next poll
+
+ private:
+   using CounterDirSm = std::map<Nelto::IntfId, Vek::Ptr<LocalIntfCounterSm>>;
+
+   // Interfaces and their placement.
+   void handleIntfStatus( Nelto::IntfId const & intfId );
+   void reconcileConfiguredIntfs();
+   template<HandlerName name>
+   void handleIntfPlaced( Nelto::IntfId const & intfId );
+   template<HandlerName name>
+   void handlePortPlaced( Hardware::Kora::SystemPhyPortId port );
+   void handlePortTmMap( Hardware::Kora::SystemPhyPortId port );
+   void handleTmMapVersionNumber();
+   void handleOperationalMode();
+   void doAttemptSetFapAndSerdes( Nelto::IntfId const & intfId );
+   void doAttemptAll();
+   void handleFapInfo( U32 fapId );
+   U32 nextCounterDirGenId( U32 currentGenId );
+   void doProcessCompletedCmds();
+
+   // Polls.
+   void handleTimer();
+   void handleEnqueueRequest();
+   void handleProcessRequest();
+   void handlePeriodPoll();
+   void scheduleNextPoll();
+   void doProcessPort( LocalIntfCounterSm & sm, Vek::Seconds now );
+   void doCountIntf( LocalIntfCounterDir & port, Vek::Seconds now );
+
+   CounterInterfaceInputs const in_;
+   Vek::Ptr<PfcWatchdog> const pfcWatchdog_;
+   Vek::Ptr<MacsecCounters> const macsecCounters_;
+   Vek::Ptr<SchanAccel::SchanLiteRing> const intfLiteRingSm_;
+   CounterDirSm counterDirSm_;
+   U32 lastCounterDirGenId_ = 0;
+   Vek::Seconds lastScheduledPollTime_ = -Vek::never;
+   U64 retryCount_ = 0;
+   Uxo::Counters::FlowTrendMonitor::FlowTrendEntry ucastPkts_; // of the poll under way
+   Vek::Ptr<InterfaceCountersStatTrackers> statTrackers_;
+   Vek::Timer timer_;
+   Vek::Watch<Uxo::Counters::CliConfig const> const config_;
+   Vek::Watch<Interface::AllEthPhyIntfStatusDir const> const intfStatusDir_;
+   Vek::Watch<Hardware::Kora::Status const> const koraStatus_;
+   Vek::Watch<KoraTm::TmMapping const> const tmMapping_;
+   Vek::Watch<SchanAccel::CmdRingStatus> const intfCmdRingStatus_;
+   Vek::Watch<Uxo::Counters::FapInfoDir const> const fapInfoDir_;
+   Vek::Watch<Uxo::HwConfig const> const uxoHwConfig_;
+   Vek::Watch<Pfc::Config const> const pfcConfig_;
+};
+
+} // namespace KoraCounters

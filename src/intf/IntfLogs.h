@@ -1,0 +1,10 @@
+#pragma once
+
+#include "vek/Trace.h"
+
+namespace KoraCounters {
+
+extern Vek::LogHandle const pfcUnconfiguredPriority; // priority, interface, pause frames
+extern Vek::LogHandle const mibMisprogrammed;        // interface
+
+} // namespace KoraCounters

@@ -1,0 +1,191 @@
+#include "intf/LocalIntfCounterDir.h"
+
+#include "intf/IntfTrace.h"
+
+namespace KoraCounters {
+
+using namespace Hardware::Kora;
+
+LocalCounter::LocalCounter( U32 counterEnum, bool clearOnRead, U32 lowestBit, U32 highestBit )
+   : counterEnum( counterEnum ),
+     lowestBit( lowestBit ),
+     highestBit( highestBit ),
+     clearOnRead( clearOnRead ),
+     mask( highestBit - lowestBit < 63 ? ( U64( 1 ) << ( highestBit - lowestBit + 1 ) ) - 1 : ~U64( 0 ) ) {}
+
+U64 LocalCounter::counterReadValIs( U64 newVal ) {
+   if( clearOnRead )
+      return newVal;
+   U64 const prev = std::exchange( prevCounterVal, newVal );
+   return newVal >= prev ? newVal - prev : newVal + mask + 1 - prev; // it has wrapped
+}
+
+// ---- Set-up ----
+
+void LocalIntfCounterDir::counterDelAll() {
+   readsAsked_ = false; // the answers' places go
+   descCounter_.clear();
+   counter_.clear();
+   val_.fill( 0 );
+}
+
+void LocalIntfCounterDir::populateCounter( FapIntfCounterRegInfo const & fapRegInfo ) {
+   counterDelAll();
+   serdes_ = fapPerSerdesInfoFactory( placement.majorRev(), placement.serdesId );
+
+   VEK_TRACE( intfTrace, 8, "CounterInterfaceSm::populatePortCounter intfId( ", intfId, " )" );
+   for( auto const & [ descEnum, desc ] : placement.nifIsQsgmii ? fapRegInfo.gportCounterDesc()
+         : placement.isBlackhawk()                              ? fapRegInfo.cdmibCounterDesc()
+                                                                : fapRegInfo.portCounterDesc() ) {
+      std::vector<Field> fields;
+      for( auto const & [ counterEnum, field ] : desc->counterField() )
+         fields.push_back( { counterEnum, { field.fieldEnum } } );
+      addRegister( descEnum, desc->asicReg(), desc->row(), placement.clearOnReadEnabled(), fields );
+   }
+   populateInDiscardCounter( fapRegInfo );
+
+   VEK_TRACE( intfTrace, 8, "CounterInterfaceSm::populateEgqDcmCounter intfId( ", intfId, " ) fapRevision( ",
+      placement.fapRevision, " )" );
+   for( auto const & [ descEnum, queue ] : fapRegInfo.egqDcmCounterReg() )
+      if( queue->row() < placement.numQPairs )
+         addRegister(
+            descEnum, queue->asicReg(), queue->row(), true, { { queue->counterEnum(), queue->fieldEnum() } } );
+}
+
+// Which registers count the packets that came in and were dropped, is different in each family.
+void LocalIntfCounterDir::populateInDiscardCounter( FapIntfCounterRegInfo const & fapRegInfo ) {
+   VEK_TRACE( intfTrace, 8, "CounterInterfaceSm::populateInDiscardCounter intfId( ", intfId, " ) fapRevision( ",
+      placement.fapRevision, " )" );
+   inDiscards_ = {};
+   if( placement.majorRev() <= majorAradPlus_ ) {
+      inDiscards_ = { nbiNumThrownBurstsRxPort_, nbiNumThrownBurstsRxHrf_ };
+      addInDiscard( fapRegInfo, nbiNumThrownBurstsRxPort_, serdes_.thrownBurstsRegIndex );
+      if( !serdes_.burstHrf.isNull() )
+         addInDiscard( fapRegInfo, nbiNumThrownBurstsRxHrf_, static_cast<U8>( serdes_.burstHrf ) );
+   } else if( placement.majorRev() <= majorQumranAx_ ) {
+      inDiscards_ = { nbiIndiscardPort_, nbiIndiscardPriorityPort_ };
+      for( U32 const counterEnum : inDiscards_ )
+         addInDiscard( fapRegInfo, counterEnum, serdes_.nifRegInfoIndex );
+   } else if( placement.isBlackhawk() ) {
+      inDiscards_ = { cduIndiscardPort_ };
+      addInDiscard( fapRegInfo, cduIndiscardPort_, serdes_.nifRegInfoIndex );
+   }
+}
+
+void LocalIntfCounterDir::addInDiscard( FapIntfCounterRegInfo const & fapRegInfo, U32 counterEnum, U8 instance ) {
+   auto const & group = fapRegInfo.nifInfo( counterEnum );
+   VEK_ASSERT( group, "no registers for counter ", counterEnum );
+   auto const & regInfo = group->nifRegInfo( instance );
+   VEK_ASSERT( regInfo, "no register ", instance, " for counter ", counterEnum );
+   addRegister( group->descEnum(), regInfo->asicReg(), 0, true, { { counterEnum, regInfo->fieldEnum() } } );
+}
+
+void LocalIntfCounterDir::addRegister(
+   U32 descEnum, RegisterPtr const & asicReg, U32 row, bool clearOnRead, std::vector<Field> const & fields ) {
+   if( !asicReg || fields.empty() )
+      return;
+   for( auto const & [ counterEnum, fieldEnums ] : fields ) {
+      VEK_TRACE( intfTrace, 8, "CounterInterfaceSm::populateLocalCounter counterEnum: ", counterEnum,
+         ", clearOnRead: ", clearOnRead );
+      VEK_ASSERT( counterEnum < counterEnums && !fieldEnums.empty() );
+      U32 const lowestBit = asicReg->fieldOffset( fieldEnums.front() );
+      U32 end = lowestBit;
+      for( U32 const field : fieldEnums ) {
+         U32 const bitOffset = asicReg->fieldOffset( field );
+         VEK_ASSERT( bitOffset == end, "The fieldEnums are not contiguous: previous highestBit ", end - 1, " offset ",
+            bitOffset );
+         end += asicReg->fieldWidth( field );
+      }
+      counter_.emplace_back( counterEnum, clearOnRead, lowestBit, end - 1 );
+   }
+
+   SchanInfo const at = selectorOf( fields.front().counterEnum, row );
+   U32 address = 0;
+   U8 accessType = 0;
+   U8 block = 0;
+   asicReg->getSchanAddress( at.instance, at.index, at.arrayIndex, address, accessType, block );
+   U32 const opcode = asicReg->isTable() ? SchanAccel::readMemory : SchanAccel::readRegister;
+   descCounter_.push_back( { .descEnum = descEnum,
+      .schanCmd = { SchanAccel::commandHeader( placement.hver(), opcode, block, accessType ), address },
+      .words = asicReg->size(),
+      .counters = static_cast<U32>( fields.size() ),
+      .scrub = scrubReadState != intfCounterConfigCompleted_ } );
+}
+
+// Which of the registers of one kind is the port's.
+SchanInfo LocalIntfCounterDir::selectorOf( U32 counterEnum, U32 row ) const {
+   auto const above = []( U32 id, U32 base ) {
+      VEK_ASSERT( id >= base, "port ", id, " below its block, which begins at ", base );
+      return id - base;
+   };
+   U32 const nifPortId = static_cast<U32>( placement.nifPortId );
+   switch( counterEnum ) {
+   case cduIndiscardPort_:
+   case nbiIndiscardPriorityPort_:
+      return { serdes_.nbiBlockInstance, 0, above( serdes_.serdesId, serdes_.nbiBlockBaseSerdesId ) };
+   case nbiIndiscardPort_:
+      return { serdes_.nbiBlockInstance, 0, above( nifPortId, serdes_.nbiBlockBaseNifPortId ) };
+   case nbiNumThrownBurstsRxHrf_:
+      return { serdes_.nbiBlockInstance, 0, 0 };
+   case nbiNumThrownBurstsRxPort_:
+      return { serdes_.nbiBlockInstance, 0, serdes_.thrownBurstsPortIndex };
+   }
+   if( counterEnum < egqDcm_ + queuesPerPort ) {
+      VEK_ASSERT( row < queuesPerPort );
+      return { placement.localCoreId, placement.outTmPort + row, 0 };
+   }
+   return { nifPortId / serdes_.portsPerMibInstance, serdes_.mibIndexBase + row, 0 };
+}
+
+// ---- Polls ----
+
+void LocalIntfCounterDir::readResponses() {
+   readsAsked_ = false;
+   val_.fill( 0 );
+   U32 const format = placement.hver();
+   LocalCounter * counter = counter_.data();
+   for( LocalDescCounter & reg : descCounter_ ) {
+      LocalCounter * const end = counter + reg.counters;
+      U32 const * const response = reg.response;
+      U32 const ackOpcode = SchanAccel::opcodeOf( reg.schanCmd[ 0 ] ) + 1;
+      if( !response ) [[unlikely]] {
+         FLIT( intfFlitlog, "CounterInterfaceSm::doProcessResults[ intfId:", intfId, ", desc:", reg.descEnum,
+            " ]: cmdRing error - null resp" );
+         counter = end;
+         continue;
+      }
+      U32 const header = *response;
+      if( SchanAccel::isError( format, header ) || SchanAccel::opcodeOf( header ) != ackOpcode ) [[unlikely]] {
+         FLIT( intfFlitlog, "CounterInterfaceSm::doProcessResults[ intfId:", intfId, ", desc:", reg.descEnum,
+            " ]: cmdRing error - invalid response err:", SchanAccel::isError( format, header ),
+            " opcode:", SchanAccel::opcodeOf( header ), " ackOpcode:", ackOpcode );
+         counter = end;
+         continue;
+      }
+      for( ; counter != end; ++counter ) {
+         U64 value;
+         extractBits( response + 1, 4 * reg.words, counter->lowestBit, counter->highestBit, &value, sizeof value );
+         U64 const counted = counter->counterReadValIs( value );
+         if( value )
+            FLIT(
+               intfFlitlog, "doProcessResults[ intfId:", intfId, ", reg:", counter->counterEnum, " ] value:", value );
+         if( !reg.scrub || scrubbing ) [[likely]]
+            val_[ counter->counterEnum ] = counted;
+      }
+      reg.scrub = false;
+   }
+}
+
+U64 LocalIntfCounterDir::doLookupInDiscardForIntf() {
+   VEK_TRACE( intfTrace, 8, "CounterInterfaceSm::doLookupInDiscardForIntf intfId: ", intfId );
+   if( serdes_.pfcLlfcWorkaroundRequired ) {
+      constexpr U32 countedAsDiscards[] = { 111, 112 };
+      for( U32 const counterEnum : countedAsDiscards )
+         inDiscardsResidual_ += val( counterEnum );
+   }
+   U64 const wrong = std::min( inDiscardsPrevious_, inDiscardsResidual_ );
+   inDiscardsResidual_ -= wrong;
+   return std::exchange( inDiscardsPrevious_, val( inDiscards_[ 0 ] ) + val( inDiscards_[ 1 ] ) ) - wrong;
+}
+
+} // namespace KoraCounters

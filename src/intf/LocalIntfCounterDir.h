@@ -1,0 +1,144 @@
+#pragma once
+// What the interface counters know of one Ethernet interface: where its port is, the registers that hold its counts, and
+// what each counter has counted since the poll before.
+//
+//  - Registers and counters are resolved when the port is set up. A poll only walks them, in their order.
+//  - A register that could not be read has counted nothing in this poll. It keeps its count for the next one.
+//  - An answer belongs to the poll that asked for it: readsAsked() says that there are some, readResponses() ends them.
+
+#include "hardware/ChipRules.h"
+#include "interface/Interfaces.h"
+#include "kora/Ids.h"
+#include "kora/IntfRegisters.h"
+#include "kora/SchanAccess.h"
+#include "koracounters/Serdes.h"
+#include "uxo/Uxo.h"
+#include "vek/Loop.h"
+
+#include <vector>
+
+namespace KoraCounters {
+
+VEK_ENUM( IntfCounterState, intfCounterInit_ = 0, intfCounterMibConfigure_ = 1, intfCounterWaitForMibConfigure_ = 2,
+   intfCounterPopulateCounterAndSchanReadCmds_ = 3, intfCounterScrubRead_ = 4, intfCounterWaitForScrubRead_ = 5,
+   intfCounterQualify_ = 6, intfCounterCounting_ = 7 );
+
+VEK_ENUM( IntfCounterConfigState, intfCounterConfigInit_ = 0, intfCounterConfigRequested_ = 1,
+   intfCounterConfigInProgress_ = 2, intfCounterConfigCompleted_ = 3 );
+
+struct PortPlacement {
+   Hardware::Kora::FapId fapId;
+   Hardware::Kora::FapRevision fapRevision;
+   Hardware::Kora::AradNifSerdesId serdesId;
+   Hardware::Kora::AradNifPortId nifPortId;
+   bool nifIsQsgmii = false;
+   Hardware::Kora::LocalCoreId localCoreId;
+   U16 outTmPort = 0;
+   U16 numQPairs = 0;
+   Vek::Seconds portGenTime = 0;
+   Uxo::HwOperationalMode operationalMode = Uxo::normal_;
+
+   VEK_VALUE( PortPlacement, fapId, fapRevision, serdesId, nifPortId, nifIsQsgmii, localCoreId, outTmPort, numQPairs,
+      portGenTime, operationalMode );
+
+   Hardware::Kora::FapRevMajor majorRev() const { return fapRevision.majorRev; }
+   U32 hver() const { return Hardware::Kora::schanHeaderVersion( fapRevision.chipType() ); } // of its commands
+   bool isBlackhawk() const { return isBlackhawkSerdes( majorRev(), serdesId ); }
+
+   bool clearOnReadEnabled() const { return !nifIsQsgmii; }
+
+   // Chips of the newest family are told how their ports are to count.
+   bool hasMibConfig() const { return majorRev() >= Hardware::Kora::majorJericho2_; }
+};
+
+struct LocalCounter { // some bits of a register
+   LocalCounter( U32 counterEnum, bool clearOnRead, U32 lowestBit, U32 highestBit );
+
+   U64 counterReadValIs( U64 newVal ); // what was counted since the read before
+
+   U32 counterEnum;
+   U32 lowestBit;
+   U32 highestBit;
+   bool clearOnRead;
+   U64 mask;
+   U64 prevCounterVal = 0; // of counters that don't clear
+};
+
+struct LocalDescCounter { // a register, or a row of a memory
+   U32 descEnum = 0;
+   std::array<U32, 2> schanCmd{}; // reads it
+   U32 words = 0;                 // of data
+   U32 counters = 0;              // that it holds: the next ones of the port
+   bool scrub = false;            // its first count is from before the port was set up
+   U32 const * response = nullptr;
+};
+
+class LocalIntfCounterDir {
+ public:
+   static constexpr U32 counterEnums = Hardware::Kora::lastPortMib_ + 1;
+
+   explicit LocalIntfCounterDir( Nelto::IntfId const & intfId ) : intfId( intfId ) {}
+
+   LocalIntfCounterDir( LocalIntfCounterDir const & ) = delete;
+
+   bool initializing() const { return state == intfCounterInit_; }
+   bool readyToPoll() const { return state >= intfCounterWaitForScrubRead_; }
+   bool readyToCount() const { return state == intfCounterCounting_; }
+
+   U64 val( U32 counterEnum ) const {
+      return val_[ counterEnum ];
+   } // counted in this poll; 0 where there is no counter
+
+   // The registers of a port at this place, from their descriptions.
+   void populateCounter( Hardware::Kora::FapIntfCounterRegInfo const & fapRegInfo );
+   void counterDelAll();
+
+   // Asks for all registers: `enqmsg` gives the place of each answer.
+   template<class F>
+   void readsAskedIs( Vek::Ptr<Interface::EthPhyIntfConfig const> const & config, F const & enqmsg ) {
+      for( LocalDescCounter & reg : descCounter_ )
+         reg.response = enqmsg( reg );
+      intfConfig = config;
+      readsAsked_ = true;
+   }
+
+   bool readsAsked() const { return readsAsked_; }
+   void readResponses();
+
+   // Packets that came in and were dropped. They are told one poll late, when what was wrongly counted among them is
+   // known.
+   U64 doLookupInDiscardForIntf();
+
+   Nelto::IntfId const intfId;
+   PortPlacement placement;
+   IntfCounterState state = intfCounterInit_;
+   IntfCounterConfigState mibConfigState = intfCounterConfigInit_;
+   IntfCounterConfigState scrubReadState = intfCounterConfigInit_;
+   U32 genId = 0;                                          // of its set-up
+   bool scrubbing = false;                                 // the answers are those of the scrub read
+   Vek::Ptr<Interface::EthPhyIntfConfig const> intfConfig; // as of the poll under way
+   std::array<U64, 2> oversizeCounted{};                   // in, out: frames counted as large that aren't
+
+ private:
+   struct Field {
+      U32 counterEnum;
+      std::vector<U32> fieldEnums; // side by side
+   };
+
+   void addRegister( U32 descEnum, Hardware::Kora::RegisterPtr const & asicReg, U32 row, bool clearOnRead,
+      std::vector<Field> const & fields );
+   void addInDiscard( Hardware::Kora::FapIntfCounterRegInfo const & fapRegInfo, U32 counterEnum, U8 instance );
+   void populateInDiscardCounter( Hardware::Kora::FapIntfCounterRegInfo const & fapRegInfo );
+   Hardware::Kora::SchanInfo selectorOf( U32 counterEnum, U32 row ) const;
+
+   bool readsAsked_ = false;
+   std::vector<LocalDescCounter> descCounter_;
+   std::vector<LocalCounter> counter_;
+   std::array<U64, counterEnums> val_{};
+   SerdesSpecificInfo serdes_;
+   std::array<U32, 2> inDiscards_{}; // the counters that make them up; 0: none
+   U64 inDiscardsPrevious_ = 0;
+   U64 inDiscardsResidual_ = 0; // still to be taken off
+};
+
+} // namespace KoraCounters

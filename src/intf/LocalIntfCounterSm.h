@@ -1,0 +1,38 @@
+#pragma once
+// Takes one port from its placement to its first counts: tells the chip how to count, resolves the registers, reads them
+// once to get rid of what they held before, and declares the port qualified. Each new generation begins anew.
+
+#include "intf/LocalIntfCounterConfigAuditSm.h"
+
+namespace KoraCounters {
+
+class LocalIntfCounterSm : public Vek::Entity {
+ public:
+   LocalIntfCounterSm( Nelto::IntfId const & intfId, CounterInterfaceSm * counterInterfaceSm )
+      : licd_( intfId ),
+        counterInterfaceSm_( counterInterfaceSm ) {}
+
+   LocalIntfCounterDir & licd() { return licd_; }
+
+   void genIdIs( U32 genId ); // the port waits until it is placed again
+   void placed( bool mibConfigRequired, bool scrubReadRequired );
+
+   void mibConfigStateIs( IntfCounterConfigState state );
+   void scrubReadStateIs( IntfCounterConfigState state );
+
+   Vek::Ptr<LocalIntfCounterConfigAuditSm> const & configAuditSm() const { return configAuditSm_; } // or none
+
+ private:
+   void stateIs( IntfCounterState state );
+   void doMibConfigure();
+   void waitForMibConfigure();
+   void doPopulateCounterAndSchanReadCmds();
+   void waitForScrubRead();
+   void doQualifyIntf();
+
+   LocalIntfCounterDir licd_;
+   CounterInterfaceSm * const counterInterfaceSm_;
+   Vek::Ptr<LocalIntfCounterConfigAuditSm> configAuditSm_;
+};
+
+} // namespace KoraCounters

@@ -1,0 +1,99 @@
+#include "intf/MacsecCounters.h"
+
+#include "intf/IntfTrace.h"
+#include "plinx/Mount.h"
+
+namespace KoraCounters {
+
+using Hardware::Kora::SystemPhyPortId;
+using Nelto::IntfId;
+using UxoMacSec::Counters::AllIntfStatus;
+using UxoMacSec::Counters::Counter;
+using UxoMacSec::Counters::MacSecIntfCounters;
+
+namespace {
+
+constexpr char const * folder = "hardware/counter/macsec/";
+
+bool hasFallen( MacSecIntfCounters const & before, MacSecIntfCounters const & now ) {
+   for( std::size_t i = 0; i != now.counter.size(); ++i )
+      if( now.counter[ i ] < before.counter[ i ] )
+         return true;
+   return false;
+}
+
+} // namespace
+
+MacsecCounters::MacsecCounters( Vek::Ptr<Macsec::Status const> const & macsecStatus,
+   Vek::Ptr<Hardware::Kora::Status const> const & koraStatus,
+   Vek::Ptr<Keldo::EntityManager const> const & entityManager )
+   : koraStatus_( koraStatus ),
+     entityManager_( entityManager ),
+     macsecStatus_(
+        macsecStatus, this, { { Macsec::Status::intfAttr, &MacsecCounters::doInitMacSecCounterStatus } } ) {
+   if( macsecStatus )
+      for( IntfId const & intfId : macsecStatus->intf() )
+         doInitMacSecCounterStatus( intfId );
+}
+
+void MacsecCounters::doInitMacSecCounterStatus( IntfId const & intfId ) {
+   SystemPhyPortId const port = koraStatus_->systemPhyPortId( intfId );
+   if( port.isNull() )
+      return;
+   if( !macsecStatus_->intfHas( intfId ) ) {
+      VEK_TRACE( intfTrace, 4, "doInitMacSecCounterStatus Status removed for: ", intfId );
+      macSecCounterStatus_.erase( intfId );
+      if( macSecLocalCopyStatus_ ) {
+         VEK_TRACE( intfTrace, 4, "doInitMacSecCounterStatus clear localcopy for: ", intfId );
+         macSecLocalCopyStatus_->currentIs( { intfId } );
+      }
+      return;
+   }
+   VEK_TRACE( intfTrace, 4, "doInitMacSecCounterStatus Config added for: ", intfId );
+   VekPlinx::Mount mount( entityManager_ );
+   mount.handleInitialized();
+   Vek::String const path =
+      folder + ( koraStatus_->fixedSystem() ? "FixedSystem" : Vek::format( "Linecard%d", port.slotId() ) );
+   mount.doMount( path, Vek::type<Engine>(), VekPlinx::MountInfo( VekPlinx::reader ) );
+   auto const engine = mount.getEntity<Engine>( path );
+   if( !engine )
+      return;
+   macSecCounterStatus_[ intfId ] = engine;
+   if( !macSecLocalCopyStatus_ ) {
+      Vek::String const copyPath = Vek::format( "%sKoraCountersLocalCopy", folder );
+      VekPlinx::MountInfo info( VekPlinx::writer );
+      info.collectionInfoIs( { "current", 128 } );
+      mount.doMount( copyPath, Vek::type<AllIntfStatus>(), info );
+      macSecLocalCopyStatus_ = mount.getEntity<AllIntfStatus>( copyPath );
+   }
+   if( macSecLocalCopyStatus_->current( intfId ).counters == MacSecIntfCounters() ) {
+      VEK_TRACE( intfTrace, 4, "doInitMacSecCounterStatus initialize localcopy for: ", intfId );
+      macSecLocalCopyStatus_->currentIs( { intfId, engine->counter( intfId ).counters } );
+   }
+}
+
+Vek::Ptr<MacsecCounters::Engine> MacsecCounters::getMacSecCounterStatus( IntfId const & intfId ) {
+   VEK_TRACE( intfTrace, 4, "CounterInterfaceSm::getMacSecCounterStatus ", intfId );
+   auto its = macSecCounterStatus_.find( intfId );
+   if( its == macSecCounterStatus_.end() ) {
+      doInitMacSecCounterStatus( intfId );
+      its = macSecCounterStatus_.find( intfId );
+   }
+   return its == macSecCounterStatus_.end() ? nullptr : its->second;
+}
+
+std::optional<MacSecIntfCounters> MacsecCounters::counted( IntfId const & intfId ) {
+   if( !macsecStatus_ || !macsecStatus_->intfs() || !macsecStatus_->intfHas( intfId ) )
+      return std::nullopt;
+   auto const engine = getMacSecCounterStatus( intfId );
+   if( !engine )
+      return std::nullopt;
+   MacSecIntfCounters const last = macSecLocalCopyStatus_->current( intfId ).counters;
+   if( !engine->counterHas( intfId ) ) // for now; it may come back with its totals
+      return MacSecIntfCounters{ last.timestamp };
+   MacSecIntfCounters const current = engine->counter( intfId ).counters;
+   macSecLocalCopyStatus_->currentIs( { intfId, current } );
+   return hasFallen( last, current ) ? MacSecIntfCounters{ current.timestamp } : current - last;
+}
+
+} // namespace KoraCounters

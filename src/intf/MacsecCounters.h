@@ -1,0 +1,38 @@
+#pragma once
+// The counts of ports that MACsec protects. An engine counts what the port can't tell apart, as running totals in a
+// table of its linecard. What they were at the last poll stands in a table of our own, so that nothing is missed while
+// the agent is away.
+
+#include "features/Ports.h"
+#include "keldo/Keldo.h"
+#include "kora/Status.h"
+#include "uxo/MacSec.h"
+
+#include <optional>
+#include <unordered_map>
+
+namespace KoraCounters {
+
+class MacsecCounters : public Vek::Entity {
+ public:
+   MacsecCounters( Vek::Ptr<Macsec::Status const> const & macsecStatus,
+      Vek::Ptr<Hardware::Kora::Status const> const & koraStatus,
+      Vek::Ptr<Keldo::EntityManager const> const & entityManager );
+
+   // What was counted since the last call; none for a port that isn't protected.
+   std::optional<UxoMacSec::Counters::MacSecIntfCounters> counted( Nelto::IntfId const & intfId );
+
+ private:
+   using Engine = UxoMacSec::Counters::Status;
+
+   void doInitMacSecCounterStatus( Nelto::IntfId const & intfId );
+   Vek::Ptr<Engine> getMacSecCounterStatus( Nelto::IntfId const & intfId ); // null where it has no port
+
+   Vek::Ptr<Hardware::Kora::Status const> const koraStatus_;
+   Vek::Ptr<Keldo::EntityManager const> const entityManager_;
+   std::unordered_map<Nelto::IntfId, Vek::Ptr<Engine>> macSecCounterStatus_;
+   Vek::Ptr<UxoMacSec::Counters::AllIntfStatus> macSecLocalCopyStatus_; // null until a port is protected
+   Vek::Watch<Macsec::Status const> const macsecStatus_;
+};
+
+} // namespace KoraCounters
