@@ -161,6 +161,7 @@ MADE( schanAccelShadowSm,            Hardware::Kora::SchanAccelShadow::SchanAcce
 MADE( crpsProgramSm,                 CrpsProgramSm )
 MADE( interruptHandlerSm,            Kora::Interrupts::KoraHandlerSm )
 MADE( crpsInterruptSm,               CrpsInterruptSm )
+MADE( trafficClassMappingSm,         TrafficClassMappingSm )
 MADE( counterDebugSm,                CounterDebugSm )
 MADE( specialStatusPopulateSm,       SpecialStatusPopulateSm )
 MADE( internalDropPopulateSm,        InternalDropPopulateSm )

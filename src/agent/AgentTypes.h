@@ -46,6 +46,7 @@
 #include "koracounters/IpsecEngineDebugCounter.h"
 #include "koracounters/Status.h"
 #include "koratm/TmMapping.h"
+#include "queue/TrafficClassMappingSm.h"
 #include "sampling/IreEventorCounterTable.h"
 #include "schan/Schan.h"
 #include "sflowaccel/SflowAccel.h"

@@ -41,6 +41,7 @@ void Agent::doCreateSms() {
    interruptHandlerSmIs( fapInterruptStatus(), crpsInterruptData(), crpsInterruptQuietPeriod );
    crpsInterruptSmIs( koraCmdletRequiredStatus(), crpsInterruptData(), downloadRequest );
 
+   trafficClassMappingSmIs( trafficClassMapping(), qosStatus(), qosHwStatus() );
    internalDropSmIs( internalDropStatus() );
    flowTrendMonitorSmIs( flowTrendStatus() );
    createDebugCounters();

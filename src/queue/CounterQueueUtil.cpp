@@ -7,7 +7,6 @@
 
 namespace KoraCounters {
 
-using Hardware::Kora::CrpsCounters;
 using Hardware::Kora::CrpsSourceAllocationInfoPtr;
 using Hardware::Kora::FapId;
 using Hardware::Kora::FapRevMajor;
@@ -126,6 +125,48 @@ bool allocUsesFifoDmaToSupe( CrpsSourceAllocationInfoPtr const & allocInfo ) {
       VEK_ASSERT( its == first, " featureId has value: ", +its, " but another feature had ", +first );
    }
    return first;
+}
+
+// ---- Traffic classes ----
+
+Qos::Cos qosCosFromTc(
+   Vek::Ptr<Qos::Status const> const & status, Vek::Ptr<Qos::HwStatus const> const & hwStatus, TrafficClass tc ) {
+   Qos::Cos const configured = status->tcToCos( tc.value() );
+   return configured.isNull() ? hwStatus->tcToCos( tc.value() ) : configured;
+}
+
+Qos::TxQueueId qosTxQueueFromTc(
+   Vek::Ptr<Qos::Status const> const & status, Vek::Ptr<Qos::HwStatus const> const & hwStatus, TrafficClass tc ) {
+   Qos::TxQueueId const configured = status->tcToTxQueue( tc.value() );
+   return configured.isNull() ? hwStatus->tcToTxQueue( tc.value() ) : configured;
+}
+
+bool isAmbiguousTc( TrafficClass tc, U32 numQPairs, Vek::Ptr<TrafficClassMapping const> const & mapping ) {
+   return numQPairs == 1 || ( numQPairs == 8 && mapping->isAmbiguousTc( tc ) );
+}
+
+std::optional<U32> queueOffsetFromTc(
+   U32 numQPairs, TrafficClass tc, Vek::Ptr<TrafficClassMapping const> const & mapping ) {
+   constexpr U32 classes = CrpsCounters::trafficClasses();
+   VEK_ASSERT( tc < classes );
+   U32 const queue = numQPairs == 8 ? mapping->tcToTxQueue( tc ).value() : tc * numQPairs / classes;
+   return queue < numQPairs ? std::optional( numQPairs - 1 - queue ) : std::nullopt;
+}
+
+TrafficClass tcFromQueueOffsetAndTcLsb(
+   U32 numQPairs, U32 queueOffset, U32 tcLsb, Vek::Ptr<TrafficClassMapping const> const & mapping ) {
+   if( queueOffset >= numQPairs )
+      return TrafficClass::all;
+   switch( numQPairs ) {
+   case 1:
+      return tcLsb;
+   case 2:
+      return queueOffset ? tcLsb : tcLsb + 4;
+   case 8:
+      return mapping->txQTcLsbToTc( { static_cast<U8>( 7 - queueOffset ), static_cast<U8>( tcLsb ) } );
+   default:
+      return TrafficClass::all;
+   }
 }
 
 } // namespace KoraCounters

@@ -4,7 +4,11 @@
 #include "kora/CrpsCounters.h"
 #include "koracounters/VoqCounters.h"
 
+#include <optional>
+
 namespace KoraCounters {
+
+using Hardware::Kora::CrpsCounters;
 
 // 0 for a FAP that is not there. The id after the last FAP stands for all of them, and has the cores of the largest.
 U32 numCoresForFap( Vek::Ptr<Hardware::Kora::Status const> const & status, Hardware::Kora::FapId fapId );
@@ -21,7 +25,7 @@ Hardware::Kora::FapRevMajor fapRevMajorForEgressCounters( Vek::Ptr<Hardware::Kor
 Hardware::Kora::FapRevMajor fapRevMajorForEgressTmCounters( Vek::Ptr<Hardware::Kora::Status const> const & status );
 
 // Where this chassis counts ingress VOQs or egress queues, and how many counts a FAP needs room for.
-std::vector<Hardware::Kora::CrpsCounters::CrpsSourceInfo> crpsSourceInfoForFeature(
+std::vector<CrpsCounters::CrpsSourceInfo> crpsSourceInfoForFeature(
    Vek::Ptr<Hardware::Kora::Status const> const & status, FlexCounters::FeatureId featureId );
 U32 maxTableEntriesForFeatureId(
    Vek::Ptr<Hardware::Kora::Status const> const & status, FlexCounters::FeatureId featureId );
@@ -35,5 +39,28 @@ bool shouldHandleCardRemoval(
 
 // Whether the source's counts reach us by DMA. All its features agree on that.
 bool allocUsesFifoDmaToSupe( Hardware::Kora::CrpsSourceAllocationInfoPtr const & allocInfo );
+
+// ---- Traffic classes ----
+
+// As configured; where the configuration says nothing, as the hardware has it. Null, or invalid, where neither does.
+Qos::Cos qosCosFromTc(
+   Vek::Ptr<Qos::Status const> const & status, Vek::Ptr<Qos::HwStatus const> const & hwStatus, TrafficClass tc );
+Qos::TxQueueId qosTxQueueFromTc(
+   Vek::Ptr<Qos::Status const> const & status, Vek::Ptr<Qos::HwStatus const> const & hwStatus, TrafficClass tc );
+
+// A port has 1, 2 or 8 queue pairs for its eight traffic classes, and the last pair serves the lowest classes. A chip
+// tells of a packet's class only its pair and two low bits. So a class that shares both with another is ambiguous.
+bool isAmbiguousTc( TrafficClass tc, U32 numQPairs, Vek::Ptr<TrafficClassMapping const> const & mapping );
+
+// Which pair of a port serves the class; none where it has no queue.
+std::optional<U32> queueOffsetFromTc(
+   U32 numQPairs, TrafficClass tc, Vek::Ptr<TrafficClassMapping const> const & mapping );
+
+// And back: the lowest of ambiguous classes, TrafficClass::all where no class is counted like that.
+TrafficClass tcFromQueueOffsetAndTcLsb(
+   U32 numQPairs, U32 queueOffset, U32 tcLsb, Vek::Ptr<TrafficClassMapping const> const & mapping );
+
+// In the counters of a port-channel, ambiguous classes stand behind the eight single ones.
+constexpr bool isAmbiguousTcForLagCounters( U32 value ) { return value >= CrpsCounters::trafficClasses(); }
 
 } // namespace KoraCounters

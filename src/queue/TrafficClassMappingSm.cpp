@@ -1,0 +1,102 @@
+#include "queue/TrafficClassMappingSm.h"
+
+#include "queue/CounterQueueUtil.h"
+#include "vek/Trace.h"
+
+namespace KoraCounters {
+
+namespace {
+
+Vek::Trace trace( "TrafficClassMappingSm" );
+
+constexpr U32 trafficClasses = CrpsCounters::trafficClasses();
+
+} // namespace
+
+TrafficClassMappingSm::TrafficClassMappingSm( Vek::Ptr<TrafficClassMapping> const & mapping,
+   Vek::Ptr<Qos::Status const> const & qosStatus, Vek::Ptr<Qos::HwStatus const> const & qosHwStatus )
+   : trafficClassMapping_( mapping ),
+     qosHwStatus_( qosHwStatus ),
+     qosStatus_( qosStatus, this,
+        { { Qos::Status::tcToCosAttr, &TrafficClassMappingSm::handleTcToCosMap },
+           { Qos::Status::tcToTxQueueAttr, &TrafficClassMappingSm::handleTcToTxQueueMap } } ) {
+   handleInitialized();
+}
+
+void TrafficClassMappingSm::handleInitialized() {
+   VEK_TRACE( trace, 0, "TrafficClassMappingSm::", "handleInitialized" );
+   if( !trafficClassMapping_->mappingValid() ) { // the last agent died in the midst of a rebuild, or there was none
+      trafficClassMapping_->tcToCosDelAll();
+      trafficClassMapping_->tcToTxQueueDelAll();
+   }
+   for( U32 tc = 0; tc <= Qos::TrafficClass::bounds.first; ++tc )
+      handleTcToCosMap( tc );
+   for( U32 tc = 0; tc <= Qos::TrafficClass::bounds.first; ++tc )
+      handleTcToTxQueueMap( tc );
+}
+
+void TrafficClassMappingSm::handleTcToCosMap( Qos::TrafficClass tc ) {
+   VEK_TRACE( trace, 0, "TrafficClassMappingSm::", "handleTcToCosMap", "( ", tc, " )" );
+   if( tc >= trafficClasses ) {
+      VEK_TRACE( trace, 8, "TrafficClassMappingSm::", "handleTcToCosMap", "( ", tc, " ) ",
+         " greater than or equal to trafficClasses" );
+      return;
+   }
+   Qos::Cos const cos = qosCosFromTc( qosStatus_.get(), qosHwStatus_, tc.value() );
+   if( trafficClassMapping_->tcToCos( tc.value() ) == cos ) {
+      VEK_TRACE(
+         trace, 8, "TrafficClassMappingSm::", "handleTcToCosMap", "( ", tc, " ) ", " unchanged cos of ", cos );
+      return;
+   }
+   updateTcToCosMapping();
+}
+
+void TrafficClassMappingSm::handleTcToTxQueueMap( Qos::TrafficClass tc ) {
+   VEK_TRACE( trace, 0, "TrafficClassMappingSm::", "handleTcToTxQueueMap", "( ", tc, " )" );
+   if( tc >= trafficClasses ) {
+      VEK_TRACE( trace, 8, "TrafficClassMappingSm::", "handleTcToTxQueueMap", "( ", tc, " ) ",
+         " greater than or equal to trafficClasses" );
+      return;
+   }
+   Qos::TxQueueId const queue = qosTxQueueFromTc( qosStatus_.get(), qosHwStatus_, tc.value() );
+   if( trafficClassMapping_->tcToTxQueue( tc.value() ) == queue ) {
+      VEK_TRACE(
+         trace, 8, "TrafficClassMappingSm::", "handleTcToTxQueueMap", "( ", tc, " ) ", " unchanged txQ of ", queue );
+      return;
+   }
+   updateTcToTxQueueMapping();
+}
+
+void TrafficClassMappingSm::updateTcToCosMapping() {
+   VEK_TRACE( trace, 7, "updateTcToCosMapping" );
+   TrafficClassMapping & its = *trafficClassMapping_;
+   its.mappingValidIs( false );
+   its.tcToCosDelAll();
+   for( U32 tc = 0; tc != trafficClasses; ++tc )
+      its.tcToCosIs( tc, qosCosFromTc( qosStatus_.get(), qosHwStatus_, tc ) );
+   its.mappingValidIs( true );
+   its.mappingVersionNumberInc( 1 );
+}
+
+void TrafficClassMappingSm::updateTcToTxQueueMapping() {
+   VEK_TRACE( trace, 7, "updateTcToTxQueueMapping" );
+   TrafficClassMapping & its = *trafficClassMapping_;
+   its.mappingValidIs( false );
+   its.tcToTxQueueDelAll();
+   its.txQTcLsbToTcDelAll();
+   its.isAmbiguousTcDelAll();
+   for( U32 tc = 0; tc != trafficClasses; ++tc ) {
+      Qos::TxQueueId const queue = qosTxQueueFromTc( qosStatus_.get(), qosHwStatus_, tc );
+      TxQTcLsb const key{ queue, static_cast<U8>( tc & 3 ) };
+      if( its.txQTcLsbToTcHas( key ) ) {
+         its.isAmbiguousTcIs( its.txQTcLsbToTc( key ), true );
+         its.isAmbiguousTcIs( tc, true );
+      } else
+         its.txQTcLsbToTcIs( key, tc );
+      its.tcToTxQueueIs( tc, queue );
+   }
+   its.mappingValidIs( true );
+   its.mappingVersionNumberInc( 1 );
+}
+
+} // namespace KoraCounters

@@ -1,0 +1,27 @@
+#pragma once
+// Works out from QoS which class of service and which transmit queue each traffic class uses, and which classes the
+// chips can't tell apart. Who uses the mapping goes by its version, which each rebuild raises once it is complete.
+
+#include "features/Qos.h"
+#include "koracounters/VoqCounters.h"
+
+namespace KoraCounters {
+
+class TrafficClassMappingSm : public Vek::Entity {
+ public:
+   TrafficClassMappingSm( Vek::Ptr<TrafficClassMapping> const & mapping,
+      Vek::Ptr<Qos::Status const> const & qosStatus, Vek::Ptr<Qos::HwStatus const> const & qosHwStatus );
+
+ private:
+   void handleInitialized();
+   void handleTcToCosMap( Qos::TrafficClass tc );
+   void handleTcToTxQueueMap( Qos::TrafficClass tc );
+   void updateTcToCosMapping();
+   void updateTcToTxQueueMapping();
+
+   Vek::Ptr<TrafficClassMapping> const trafficClassMapping_;
+   Vek::Ptr<Qos::HwStatus const> const qosHwStatus_; // changes only with the configuration
+   Vek::Watch<Qos::Status const> const qosStatus_;
+};
+
+} // namespace KoraCounters
