@@ -4,12 +4,14 @@
 
 #include "host/AccessListReader.h"
 #include "host/IntfReader.h"
+#include "host/PortReader.h"
 #include "host/VlanReader.h"
 
 class Readers {
  public:
    explicit Readers( std::string const & root )
-      : vlans_( root ),
+      : ports_( root ),
+        vlans_( root ),
         vlanIntfs_( root, "svi" ),
         subIntfs_( root, "subintf" ),
         accessLists_( root ) {}
@@ -20,12 +22,14 @@ class Readers {
    }
 
  private:
+   PortReader ports_;
    VlanReader vlans_;
    IntfReader vlanIntfs_;
    IntfReader subIntfs_;
    AccessListReader accessLists_;
 
    std::map<std::string, std::function<Shown()>> const kinds_{
+      { "interface", [ this ] { return ports_.read(); } },
       { "VLAN", [ this ] { return vlans_.read(); } },
       { "VLAN interface", [ this ] { return vlanIntfs_.read(); } },
       { "sub-interface", [ this ] { return subIntfs_.read(); } },

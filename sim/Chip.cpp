@@ -1,6 +1,7 @@
 #include "sim/Chip.h"
 
 #include "koracounters/CrpsProgram.h"
+#include "schan/CmdRing.h"
 #include "vek/Trace.h"
 
 #include <algorithm>
@@ -201,7 +202,11 @@ void Chip::countInc( Place const & place, U64 amount ) {
    cell.words[ 1 ] = static_cast<U32>( sum >> 32 );
 }
 
-void Chip::errorIs( Place const & place, U32 code ) { cells_[ place ].error = code; }
+void Chip::errorIs( Place const & place, U32 code, U32 commands ) {
+   Cell & cell = cells_[ place ];
+   cell.error = code;
+   cell.errors = code ? commands : 0;
+}
 
 bool Chip::isClearedByReading( Place const & counter, Cell const & its ) const {
    U32 const number = counter.address >> 20;
@@ -238,19 +243,32 @@ bool Chip::execute( SchanAccel::FapId, U32 const * command, U32 words, U32 * res
    std::fill_n( response, responseWords, 0 );
    response[ 0 ] = ( opcode + 1 ) << 26;
    bool const isWrite = opcode == writeMemory || opcode == writeRegister;
-   bool const isRead = opcode == readMemory || opcode == readRegister;
-   if( U32 const error = cell( at ).error; error || ( !isWrite && !isRead ) ) {
+   auto const it = cells_.find( at );
+   U32 error = !isWrite && opcode != readMemory && opcode != readRegister ? ~0u : 0;
+   if( it != cells_.end() && it->second.errors ) {
+      it->second.errors -= it->second.errors != ~0u;
+      error = it->second.error;
+   }
+   if( error == AccelErrorState::noAnswer )
+      return false;
+   if( error ) {
       response[ 0 ] |= errorFlag;
       if( responseWords > 1 )
          response[ 1 ] = error;
-   } else if( isWrite )
+      return true;
+   }
+   if( isWrite ) {
       wordsIs( at, { command + 2, command + words } );
-   else if( auto const it = cells_.find( at ); it != cells_.end() ) {
+      return true;
+   }
+   if( it != cells_.end() ) {
       std::vector<U32> & data = it->second.words;
       std::copy_n( data.begin(), std::min<std::size_t>( data.size(), responseWords - 1 ), response + 1 );
       if( isClearedByReading( at, it->second ) )
          std::fill( data.begin(), data.end(), 0 );
    }
+   if( readHandler && responseWords > 2 )
+      readHandler( at, static_cast<U64>( response[ 2 ] ) << 32 | response[ 1 ] );
    return true;
 }
 

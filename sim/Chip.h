@@ -73,7 +73,11 @@ class Chip : public Fru::PciHamImpl, public SchanAccel::CopPort {
    std::vector<U32> words( Place const & place ) const;
    void wordsIs( Place const & place, std::vector<U32> const & words );
    void countInc( Place const & place, U64 amount );
-   void errorIs( Place const & place, U32 code ); // commands for it fail with that code; 0: no more
+
+   // Commands for it fail with that code, the next ones or all; 0: no more. AccelErrorState::noAnswer gives none.
+   void errorIs( Place const & place, U32 code, U32 commands = ~0u );
+
+   std::function<void( Place const & place, U64 count )> readHandler; // what each answer to a read has told
 
    // Interrupts go to whoever the chip's host connects.
    std::function<void( U32 interrupt )> interruptHandler;
@@ -84,6 +88,7 @@ class Chip : public Fru::PciHamImpl, public SchanAccel::CopPort {
       std::vector<U32> words;
       bool counts = false;
       U32 error = 0;
+      U32 errors = 0; // still to come
    };
 
    bool access();

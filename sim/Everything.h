@@ -2,13 +2,18 @@
 // All kinds of things that a switch counts, for whoever wants to see the whole of it.
 
 #include "sim/AccessLists.h"
+#include "sim/Ports.h"
 #include "sim/Vlans.h"
 
 namespace Sim {
 
 struct Everything {
-   Everything( Switch & itsSwitch, U32 seed ) : vlans( itsSwitch, seed ), accessLists( itsSwitch, seed ) {}
+   Everything( Switch & itsSwitch, U32 seed )
+      : ports( itsSwitch, seed ),
+        vlans( itsSwitch, seed ),
+        accessLists( itsSwitch, seed ) {}
 
+   Ports ports;
    Vlans vlans;
    AccessLists accessLists;
 };

@@ -93,6 +93,7 @@ class Switch : private SchanAccel::CopPort {
    // Ports. Where one is: its FAP, core and queues, under whose numbers the chips count.
    KoraTm::PortTmMap port( Nelto::IntfId const & intf ) const;
    void subIntf( Nelto::IntfId const & intf ); // "Ethernet3/1.10", on a port that is there
+   void move( Nelto::IntfId const & intf );    // to another port of its card
 
    // Frames on their way through a core, which a feature counts at that address. None: no engine is programmed for
    // it, and they go uncounted.
@@ -152,7 +153,7 @@ class Switch : private SchanAccel::CopPort {
    void handleAccess();
    U16 takeVoqs( U32 count );
    void addPort( Hardware::Kora::SystemPhyPortId id, KoraTm::PortTmMap port );
-   void addPort( Card & card );
+   void addPort( Card & card, Nelto::IntfId const & intf = {} ); // named after its place
    void addLocalPort( Nelto::IntfId const & intf );
    void removePort( Nelto::IntfId const & intf );
    void announceInterfaces();

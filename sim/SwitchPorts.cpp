@@ -40,7 +40,7 @@ void Switch::addPort( SystemPhyPortId id, KoraTm::PortTmMap port ) {
       tmMapping_->voqMapIs( port.baseVoq + voq, { port.intfId, static_cast<U8>( voq ), true } );
 }
 
-void Switch::addPort( Card & card ) {
+void Switch::addPort( Card & card, IntfId const & intf ) {
    U32 const index = card.ports_++;
    U32 const cores = numCoresForFapRevMajor( card.revision_.majorRev );
    U32 const chip = index / cores % static_cast<U32>( card.chips_.size() );
@@ -53,7 +53,7 @@ void Switch::addPort( Card & card ) {
    bool const skips = fapRevToFapType( card.revision_ ) == fapTypeJericho_ && number >= 25; // MTU counters are there
    SystemPhyPortId const id = card.slot_ * SystemPhyPortId::portsPerSlot + index;
    KoraTm::PortTmMap port;
-   port.intfId = Vek::format( "Ethernet%u/%u", card.slot_, index + 1 );
+   port.intfId = intf != IntfId() ? intf : IntfId( Vek::format( "Ethernet%u/%u", card.slot_, index + 1 ) );
    port.fapId = card.fap( chip );
    port.coreId = core;
    port.fapPortId = static_cast<U16>( core * fapPortsPerCore + number );
@@ -93,6 +93,14 @@ void Switch::subIntf( IntfId const & intf ) {
    Card & card = cards_.at( status_->systemPhyPortId( parent ).slotId() );
    U32 const id = ( card.slot_ + 1 ) * SystemPhyPortId::portsPerSlot - ++card.subIntfs_; // ports come from below
    change( [ & ] { addPort( id, port ); } );
+}
+
+void Switch::move( IntfId const & intf ) {
+   Card & card = cards_.at( status_->systemPhyPortId( intf ).slotId() );
+   change( [ & ] {
+      removePort( intf );
+      addPort( card, intf );
+   } );
 }
 
 void Switch::removePort( IntfId const & intf ) {

@@ -1,0 +1,225 @@
+#include "sim/Ports.h"
+
+#include "hardware/ChipRules.h"
+#include "koracounters/Serdes.h"
+
+namespace Sim {
+
+using namespace Hardware;
+using namespace Hardware::Kora;
+using Nelto::IntfId;
+
+namespace {
+
+constexpr U32 framesIn[] = { 0x6d, 0x57, 0x51 }; // unicast and the two other kinds
+constexpr U32 framesOut[] = { 0x90, 0x82, 0x7c };
+constexpr U32 badFramesIn[] = { 0x54, 0x50, 0x56, 0x5a, 0x53, 0x6c };
+constexpr U32 badFramesOut[] = { 0x7f, 0x80, 0x85 };
+constexpr U32 octetsIn = 0x52;
+constexpr U32 octetsOut = 0x7d;
+
+} // namespace
+
+Ports::Ports( Switch & itsSwitch, U32 seed )
+   : Traffic( itsSwitch, seed ),
+     status_( switch_.status(), this, { { Status::portMapVersionNumberAttr, &Ports::handlePortMap, true } } ),
+     polls_( switch_.entity<Hardware::Kora::Counters::Status>( "hardware/kora/counter/intf/status" ), this,
+        { { Hardware::Kora::Counters::Status::fetchCountAttr, &Ports::handleFetchCount } } ) {}
+
+std::vector<Vek::String> Ports::columns() const {
+   return { "packets in", "bytes in", "errors in", "discards in", "packets out", "bytes out", "errors out" };
+}
+
+// ---- Registers ----
+
+std::vector<U32> Ports::registersOf( Port const & port, Column column ) {
+   switch( column ) {
+   case packetsIn:
+      return { std::begin( framesIn ), std::end( framesIn ) };
+   case bytesIn:
+      return { octetsIn };
+   case errorsIn:
+      return { std::begin( badFramesIn ), std::end( badFramesIn ) };
+   case discardsIn: {
+      FapRevMajor const major = port.chip->revision().majorRev;
+      if( major <= majorAradPlus_ )
+         return { nbiNumThrownBurstsRxPort_ };
+      if( major <= majorQumranAx_ )
+         return { nbiIndiscardPort_, nbiIndiscardPriorityPort_ };
+      if( KoraCounters::isBlackhawkSerdes( major, port.number ) )
+         return { cduIndiscardPort_ };
+      return {};
+   }
+   case packetsOut:
+      return { std::begin( framesOut ), std::end( framesOut ) };
+   case bytesOut:
+      return { octetsOut };
+   case errorsOut:
+      return { std::begin( badFramesOut ), std::end( badFramesOut ) };
+   case numColumns:
+      break;
+   }
+   return {};
+}
+
+Chip::Place Ports::place( Port const & port, U32 counter ) {
+   InterfaceRegister const its( counter );
+   return counter < firstPortMib_ ? Chip::place( its, 0, 0, port.number ) : Chip::place( its, port.number );
+}
+
+void Ports::handleRead( Chip const * chip, Chip::Place const & place, U64 count ) {
+   auto const & its = registers_[ chip ];
+   auto const reg = its.find( place.address );
+   if( reg == its.end() )
+      return;
+   Port & port = ports_.at( reg->second.intf );
+   port.read = true;
+   if( port.begun )
+      port.taken[ reg->second.column ] += count;
+   else
+      port.counted[ reg->second.column ] -= count;
+}
+
+// ---- What the agent does with them ----
+
+void Ports::handlePublished( Port & port ) {
+   if( !port.read )
+      return;
+   if( port.begun )
+      port.discards = port.taken[ discardsIn ];
+   port.taken = {};
+   port.read = false;
+   port.begun = true;
+}
+
+void Ports::handleFetchCount() {
+   for( auto & [ intf, port ] : ports_ )
+      handlePublished( port );
+}
+
+void Ports::handleStart() {
+   for( auto & [ intf, port ] : ports_ ) {
+      for( U32 column = 0; column != numColumns; ++column )
+         port.counted[ column ] -= port.taken[ column ];
+      port.counted[ discardsIn ] -= std::exchange( port.discards, 0 );
+      port.taken = {};
+      port.read = false;
+   }
+}
+
+// ---- Ports come, go and move ----
+
+void Ports::lose( Port & port ) {
+   Row left{};
+   for( U32 column = 0; column != numColumns; ++column )
+      for( U32 const counter : registersOf( port, static_cast<Column>( column ) ) ) {
+         Chip::Place const at = place( port, counter );
+         registers_[ port.chip.get() ].erase( at.address );
+         if( std::vector<U32> const words = port.chip->words( at ); !words.empty() )
+            left[ column ] += static_cast<U64>( words[ 1 ] ) << 32 | words[ 0 ];
+      }
+   for( U32 column = 0; column != numColumns; ++column )
+      port.counted[ column ] -= left[ column ];
+   lost_ += { left[ packetsIn ] + left[ packetsOut ], left[ bytesIn ] + left[ bytesOut ] };
+}
+
+void Ports::handleGone() {
+   for( auto it = ports_.begin(); it != ports_.end(); )
+      if( it->second.chip->goneForGood() ) {
+         lose( it->second );
+         it = ports_.erase( it );
+      } else
+         ++it;
+}
+
+void Ports::handlePortMap() {
+   Status const & status = *switch_.status();
+   std::erase_if( ports_, [ & ]( auto const & port ) { return !status.systemPhyPortIdHas( port.first ); } );
+   for( auto const & [ intf, id ] : status.systemPhyPortId() ) {
+      auto const chip = switch_.chip( status.portMap( id ).fapId );
+      if( id.isLocal() || isSubIntf( switch_.status(), id ) || !chip )
+         continue;
+      Port & port = ports_[ intf ];
+      F64 const genTime = switch_.port( intf ).genTime;
+      if( genTime == port.genTime )
+         continue;
+      if( port.chip ) {
+         if( switch_.agent() ) // which counts what it has read before it follows the port
+            handlePublished( port );
+         lose( port );
+      }
+      port.chip = chip;
+      port.number = static_cast<U32>( status.nifPortId( intf ) );
+      port.genTime = genTime;
+      port.begun = chip->revision().majorRev < majorJericho2_; // which need no first read
+      for( U32 column = 0; column != numColumns; ++column )
+         for( U32 const counter : registersOf( port, static_cast<Column>( column ) ) )
+            registers_[ chip.get() ][ place( port, counter ).address ] = { intf, static_cast<Column>( column ) };
+      chip->readHandler = [ this, its = chip.get() ](
+                             Chip::Place const & at, U64 count ) { handleRead( its, at, count ); };
+   }
+}
+
+// ---- Packets ----
+
+void Ports::count( Port & port, Column column, U32 counter, U64 amount ) {
+   port.chip->countInc( place( port, counter ), amount );
+   port.counted[ column ] += amount;
+}
+
+void Ports::send( U32 bursts, U32 packets ) {
+   while( bursts-- && !ports_.empty() ) {
+      Port & port = std::next( ports_.begin(), below( static_cast<U32>( ports_.size() ) ) )->second;
+      bool const out = below( 2 );
+      U32 const kind = below( 3 );
+      Counts const frames = burst( packets );
+      if( port.chip->gone() )
+         continue;
+      count( port, out ? packetsOut : packetsIn, out ? framesOut[ kind ] : framesIn[ kind ], frames.packets );
+      count( port, out ? bytesOut : bytesIn, out ? octetsOut : octetsIn, frames.bytes );
+      sent_ += frames;
+      if( below( 8 ) )
+         continue;
+      if( out )
+         count( port, errorsOut, badFramesOut[ kind ], 1 + below( 9 ) );
+      else
+         count( port, errorsIn, badFramesIn[ below( std::size( badFramesIn ) ) ], 1 + below( 9 ) );
+      std::vector<U32> const discards = registersOf( port, discardsIn );
+      if( !discards.empty() )
+         count( port, discardsIn, discards[ below( static_cast<U32>( discards.size() ) ) ], 1 + below( 99 ) );
+   }
+}
+
+Vek::String Ports::change() {
+   if( ports_.empty() )
+      return "";
+   auto & [ intf, port ] = *std::next( ports_.begin(), below( static_cast<U32>( ports_.size() ) ) );
+   switch( below( 4 ) ) {
+   case 0: {
+      Vek::String const name = intf.stringValue();
+      for( auto const & [ other, id ] : switch_.status()->systemPhyPortId() )
+         if( other.view().starts_with( name + "." ) )
+            return "";
+      switch_.move( name );
+      return "move " + name;
+   }
+   case 1: // somebody else writes its settings
+      port.chip->wordsIs( Chip::place( MibCounterCtrl::WithStorage( port.chip->revision().chipType() ), port.number ),
+         { below( 1 << 16 ) } );
+      return "misprogram " + intf.stringValue();
+   default:
+      if( port.begun )
+         for( U32 const counter : { framesIn[ 0 ], framesOut[ 0 ], octetsIn } )
+            port.chip->errorIs( place( port, counter ), 1 + below( 2 ), 1 ); // no answer, or an error
+      return "refuse " + intf.stringValue();
+   }
+}
+
+Shown Ports::shown() const {
+   Shown all;
+   for( auto const & [ intf, port ] : ports_ )
+      all[ intf.stringValue() ] = { port.counted.begin(), port.counted.end() };
+   return all;
+}
+
+} // namespace Sim

@@ -1,0 +1,62 @@
+#pragma once
+// The Ethernet ports of a simulated switch, and what each has received and sent.
+//
+// A port counts in its chip's registers, and what stands there goes with the chip, when the port moves, and when software
+// reads it for the first time in order to begin at 0. What an agent has read and not yet published dies with it.
+
+#include "kora/Config.h"
+#include "sim/Traffic.h"
+
+namespace Sim {
+
+class Ports : public Traffic {
+ public:
+   Ports( Switch & itsSwitch, U32 seed );
+
+   Vek::String kind() const override { return "interface"; }
+   std::vector<Vek::String> columns() const override;
+
+   void countingIs( bool ) override {} // ports always count
+   void send( U32 bursts, U32 packets = 1000 ) override;
+   void clear( Vek::String const & ) override {} // is left to those who read
+   Vek::String change() override;
+   Shown shown() const override;
+   void handleGone() override;
+   void handleStart() override;
+
+ private:
+   enum Column : U32 { packetsIn, bytesIn, errorsIn, discardsIn, packetsOut, bytesOut, errorsOut, numColumns };
+   using Row = std::array<U64, numColumns>;
+
+   struct Port {
+      Vek::Ptr<Chip> chip;
+      U32 number = 0; // on its chip
+      F64 genTime = 0;
+      bool begun = false; // software has read it since it was set up
+      bool read = false;  // in the poll under way
+      Row counted{};      // since the interface came, without what was lost
+      Row taken{};        // read, and not yet published
+      U64 discards = 0;   // read, and published by the next poll
+   };
+
+   struct Register {
+      Nelto::IntfId intf;
+      Column column;
+   };
+
+   void handlePortMap();
+   static void handlePublished( Port & port ); // what was read of it
+   void handleFetchCount();
+   void handleRead( Chip const * chip, Chip::Place const & place, U64 count );
+   void count( Port & port, Column column, U32 counter, U64 amount );
+   void lose( Port & port ); // what is still on the chip
+   static Chip::Place place( Port const & port, U32 counter );
+   static std::vector<U32> registersOf( Port const & port, Column column );
+
+   std::map<Nelto::IntfId, Port> ports_;
+   std::unordered_map<Chip const *, std::unordered_map<U32, Register>> registers_; // by address
+   Vek::Watch<Hardware::Kora::Status const> const status_;
+   Vek::Watch<Hardware::Kora::Counters::Status const> const polls_;
+};
+
+} // namespace Sim
