@@ -34,6 +34,7 @@
 #include "interrupts/Interrupts.h"
 #include "intf/CounterInterfaceSm.h"
 #include "intf/IntfDiscardCountersAccessor.h"
+#include "intf/IntfQueueCountersAccessor.h"
 #include "kora/Allocation.h"
 #include "kora/Config.h"
 #include "kora/IntfRegisters.h"

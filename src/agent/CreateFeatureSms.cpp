@@ -4,6 +4,7 @@
 #include "agent/CounterAgent.h"
 #include "flex/AclCountersControlSm.h"
 #include "flex/VlanCounterControlSm.h"
+#include "queue/MaxQueueSizeCounterControlSm.h"
 
 namespace KoraCounters {
 
@@ -22,6 +23,7 @@ void Agent::createFeatureSms() {
    flexCounterSmDirIs( Vek::make<FlexCounterSmDir>() );
    createFeatureSm<AclCountersControlSm>(
       { Acl15_, AclIngress_, Acl46_, Acl50_, Acl42_, Acl47_, PbrIngress_, Acl18_, Acl19_, Acl20_, TapAggIngress_ } );
+   createFeatureSm<MaxQueueSizeCounterControlSm>( { MaxQueueSize_ } );
    auto const vlanCommonCounters = Vek::make<VlanCommonCountersHelper>();
    createFeatureSm<VlanCounterControlSm>( { VlanIngress_, VlanEgress_ }, bridgingHwEnabled(), vlanCommonCounters );
 }

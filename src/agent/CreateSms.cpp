@@ -13,6 +13,7 @@ void Agent::doCreateSms() {
    startFastTrace();
    fapInfoDirIs( Vek::make<Uxo::Counters::FapInfoDir>() );
    intfDiscardCountersIs( Vek::make<IntfDiscardCountersAccessor>() );
+   intfQueueCountersIs( Vek::make<IntfQueueCountersAccessor>( allIntfQueueCounters(), queueCounterWriterConfig() ) );
    validCopIs( SchanAccel::validCopFactory() );
    validFapSmIs( fapInfoDir(), koraStatus(), validCop() );
    createLiteRingManager();

@@ -1,0 +1,132 @@
+#include "intf/IntfQueueCountersAccessor.h"
+
+#include "queue/CounterQueueUtil.h"
+#include "vek/Loop.h"
+#include "vek/Trace.h"
+
+namespace KoraCounters {
+
+using Hardware::Kora::SystemPhyPortId;
+using Interface::QueueCounter::IntfQueueCounter;
+using Interface::QueueCounter::IntfQueueRates;
+using Nelto::IntfId;
+
+namespace {
+
+Vek::Trace trace( "CounterIntfAccessors" );
+
+constexpr U32 queues = QueueRateStatIndex::bounds.max + 1;
+
+} // namespace
+
+void IntfQueueCountersAccessor::updateCounters( IntfId const & intfId, IntfQueueStats const & counts ) {
+   auto & table = allIntfQueueCounters_->intfQueueCounter();
+   IntfQueueCounter * const entry = deltaCountersHas( intfId ) ? table.entry( intfId ) : nullptr;
+   if( !entry ) {
+      VEK_TRACE( trace, 0, table.lookup( intfId ) ? "delta" : "Plinx queue", " counters not ready yet for interface ",
+         intfId, ", ignoring counter update" );
+      return;
+   }
+   IntfQueueStats deltas = deltaCounters( intfId );
+   for( U32 queue = 0; queue != queues; ++queue ) {
+      IntfQueueRateStat const & its = counts[ queue ];
+      deltas[ queue ] += its;
+      auto & total = entry->intfQueueStat[ queue ];
+      total.bytes += its.bytes;
+      total.pkts += its.pkts;
+      total.bytesDropped += its.bytesDropped;
+      total.pktsDropped += its.pktsDropped;
+      entry->totalBytesDropped += its.bytesDropped;
+      entry->totalPktsDropped += its.pktsDropped;
+   }
+   allIntfQueueCounters_->intfQueueCounterCommit( entry );
+   deltaCountersIs( intfId, deltas );
+}
+
+void IntfQueueCountersAccessor::updateQueueCounterRates( Vek::Seconds pollTime,
+   Vek::Ptr<Interface::AllEthPhyIntfConfigDir const> const & intfConfigDir,
+   Vek::Ptr<Interface::GlobalIntfConfig const> const & globalIntfConfig,
+   Vek::Ptr<Hardware::Kora::Status const> const & koraStatus, Vek::Ptr<KoraTm::TmMapping const> const & tmMapping,
+   Vek::Ptr<TrafficClassMapping const> const & tcMapping ) {
+   if( !koraStatus->portMapValid() || !tmMapping->tmMapValid() || !tcMapping->mappingValid() ) {
+      VEK_TRACE( trace, 0, "Skip queue rate update: portMap valid ", koraStatus->portMapValid(), ", tmMap valid ",
+         tmMapping->tmMapValid(), ", tcMapping valid ", tcMapping->mappingValid() );
+      return;
+   }
+   for( auto const & [ intfId, counted ] : deltaCounters() ) {
+      if( !allIntfQueueCounters_->intfQueueCounterHas( intfId ) ) {
+         VEK_TRACE( trace, 0, "Plinx queue counters not ready yet for interface ", intfId,
+            ", ignoring queue counter rate update" );
+         continue;
+      }
+      SystemPhyPortId const port = koraStatus->systemPhyPortId( intfId );
+      if( port.isNull() ) {
+         VEK_TRACE( trace, 0, "Invalid sysPortId for interface ", intfId );
+         continue;
+      }
+      KoraTm::PortTmMap const & portTmMap = tmMapping->portTmMap( port );
+      if( portTmMap == KoraTm::PortTmMap() ) {
+         VEK_TRACE( trace, 0, "portTmMap not found for interface ", intfId );
+         continue;
+      }
+      if( portTmMap.intfId != intfId ) {
+         VEK_TRACE( trace, 0, "portTmMap intfId ", portTmMap.intfId, ", does not match expected intfId ", intfId );
+         continue;
+      }
+      if( !portTmMap.numQPairs ) {
+         VEK_TRACE( trace, 0, "numQPairs is 0 for sysPhyPortId ", port, ", interface ", intfId );
+         continue;
+      }
+      auto const config = intfConfigDir->intfConfig( intfId );
+      if( !config ) {
+         VEK_TRACE( trace, 0, "No load interval for interface ", intfId );
+         continue;
+      }
+
+      bool const countsOnEgqTm = useEgqTm( tmMapping->fapTmMap( portTmMap.fapId ).fapRevision.majorRev );
+      IntfQueueCounter & entry = *allIntfQueueCounters_->intfQueueCounter().entry( intfId );
+      IntfQueueStats deltas = counted;
+      F64 const elapsed = pollTime - entry.updateTime;
+      for( U32 queue = 0; queue != queues; ++queue ) {
+         IntfQueueRateStat stat = deltas[ queue ];
+         if( countsOnEgqTm && isAmbiguousTc( queue % 8, portTmMap.numQPairs, tcMapping ) ) {
+            if( queue % 8 >= 4 ) {
+               VEK_TRACE( trace, 2, "Skip ambiguous traffic class for intfId ", intfId, " queueId ", queue );
+               continue;
+            }
+            U32 const otherQueue = queue + 4;
+            VEK_TRACE( trace, 2, "Add delta drop counters for ambiguous traffic class", " IntfId ", intfId,
+               " queueId ", queue, " otherQueueId ", otherQueue );
+            IntfQueueRateStat const other = std::exchange( deltas[ otherQueue ], {} );
+            stat.pktsDropped += other.pktsDropped;
+            stat.bytesDropped += other.bytesDropped;
+         }
+         updateIntfQueueMovingAverages( entry.intfQueueRates[ queue ], elapsed, static_cast<F64>( stat.bytes ),
+            static_cast<F64>( stat.pkts ), static_cast<F64>( stat.bytesDropped ),
+            static_cast<F64>( stat.pktsDropped ), config->loadInterval(), globalIntfConfig->loadInterval() );
+         deltas[ queue ] = {};
+      }
+      entry.updateTime = pollTime;
+      allIntfQueueCounters_->intfQueueCounterCommit( &entry );
+      deltaCountersIs( intfId, deltas );
+   }
+}
+
+void IntfQueueCountersAccessor::clearAllQueueCounterRates() {
+   Vek::Seconds const now = Vek::System::currentTime();
+   for( auto const & [ intfId, deltas ] : deltaCounters() ) {
+      IntfQueueCounter * const entry = allIntfQueueCounters_->intfQueueCounter().entry( intfId );
+      if( !entry ) {
+         VEK_TRACE(
+            trace, 0, "Plinx queue counters not ready yet for interface ", intfId, ", ignoring clear request." );
+         continue;
+      }
+      for( U32 queue = 0; queue != queues; ++queue )
+         entry->intfQueueRates[ queue ] = {};
+      entry->updateTime = now;
+      allIntfQueueCounters_->intfQueueCounterCommit( entry );
+      deltaCountersIs( intfId, {} );
+   }
+}
+
+} // namespace KoraCounters

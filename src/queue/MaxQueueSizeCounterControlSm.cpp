@@ -1,0 +1,70 @@
+#include "queue/MaxQueueSizeCounterControlSm.h"
+
+#include "flitlogger/Flitlogger.h"
+#include "kora/CrpsIndex.h"
+#include "vek/Loop.h"
+
+namespace KoraCounters {
+
+using Hardware::Kora::MaxQueueSizeCounterTable;
+
+namespace {
+Vek::Trace trace( "MaxQueueSizeCounterControlSm" );
+}
+
+MaxQueueSizeCounterControlSm::MaxQueueSizeCounterControlSm(
+   Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
+   Vek::Ptr<FlexCounterCommonSmInfo> const & common )
+   : FlexCounterControlSm( status, common ),
+     koraStatus_( common->koraStatus(), this,
+        { { Hardware::Kora::Status::portMapVersionNumberAttr,
+           &MaxQueueSizeCounterControlSm::handlePortMapVersion } } ) {
+   VEK_TRACE( trace, 1, "MaxQueueSizeCounterControlSm::", "handleInitialized" );
+   allowedFeatures()->featureIdIs( FlexCounters::MaxQueueSize_ );
+   handleInitialized();
+}
+
+void MaxQueueSizeCounterControlSm::setupCounterMemory() {
+   auto mounter = MaxQueueSizeCounterTable::tableMounter( commonSmInfo()->entityManager() );
+   VEK_TRACE( trace, 1, "MaxQueueSizeCounterControlSm::", "setupCounterMemory",
+      " mounting Plinx table on path: ", mounter.tableMountPath() );
+   mounter.doMount( true );
+   plinxTable_ = mounter.table();
+   handlePortMapVersion();
+}
+
+void MaxQueueSizeCounterControlSm::cleanupCounterMemory() {
+   VEK_TRACE( trace, 1, "cleanupCounterMemory" );
+   plinxTable_ = nullptr;
+   MaxQueueSizeCounterTable::tableMounter( commonSmInfo()->entityManager() ).doUnmount();
+}
+
+void MaxQueueSizeCounterControlSm::updateCounters(
+   FeatureId, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) {
+   if( !plinxTable_ ) {
+      FLIT( Flitlogger::defaultFlitloggerHandle,
+         "MaxQueueSizeCounterControlSm::updateCounters() Counter table does not exist for featureId ",
+         U32{ FlexCounters::MaxQueueSize_ } );
+      return;
+   }
+   U32 const voq = Hardware::Kora::IngressMaxQueueSizeCrpsIndex( counterHwAddr );
+   VEK_TRACE( trace, 8, "MaxQueueSizeCounterControlSm::", "updateCounters", ", got fapId ", fap, ", coreId ", core,
+      ", hwAddr ", counterHwAddr, ", packets ", packets, ", octets ", octets );
+   U64 const microseconds = static_cast<U64>( Vek::System::currentTimeUtc() * 1e6 );
+   plinxTable_->entryIs( { { fap, core, voq }, static_cast<U32>( packets ), microseconds } );
+}
+
+void MaxQueueSizeCounterControlSm::handlePortMapVersion() {
+   VEK_TRACE( trace, 1, "MaxQueueSizeCounterControlSm::", "handlePortMapVersion",
+      " portMapVersionNumber: ", koraStatus_->portMapVersionNumber() );
+   if( !plinxTable_ || !koraStatus_->portMapValid() )
+      return;
+   for( auto const & entry : plinxTable_->entry() )
+      if( U32 const fap = entry.key.fapId; fap > FapId::bounds.max || !koraStatus_->fapNameHas( fap ) ) {
+         VEK_TRACE( trace, 8, "handlePortMapVersion", " deleting counter entry, fapId ", fap, ", coreId ",
+            entry.key.coreId, ", voqId ", entry.key.voqId );
+         plinxTable_->entryDel( entry.key );
+      }
+}
+
+} // namespace KoraCounters

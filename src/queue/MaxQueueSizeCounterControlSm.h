@@ -1,0 +1,28 @@
+#pragma once
+// Publishes how long each virtual output queue has been at most, as its chip reported it last. Queues of chips that are
+// gone go with the next port map.
+
+#include "engine/FlexCounterControlSm.h"
+#include "kora/Tables.h"
+
+namespace KoraCounters {
+
+class MaxQueueSizeCounterControlSm : public FlexCounterControlSm {
+ public:
+   MaxQueueSizeCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
+      Vek::Ptr<FlexCounterCommonSmInfo> const & common );
+
+   // The size comes as the number of packets.
+   void updateCounters(
+      FeatureId feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) override;
+
+ private:
+   void setupCounterMemory() override;
+   void cleanupCounterMemory() override;
+   void handlePortMapVersion();
+
+   Vek::Ptr<Hardware::Kora::MaxQueueSizeCounterTable> plinxTable_; // null: no counter memory
+   Vek::Watch<Hardware::Kora::Status const> const koraStatus_;
+};
+
+} // namespace KoraCounters
