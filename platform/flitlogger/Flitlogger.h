@@ -142,7 +142,8 @@ class Log {
 
 using Handle = Log *;
 
-inline Handle defaultFlitloggerHandle = nullptr; // until initialize()
+// One for all libraries of the process, whatever else they hide. Null until initialize().
+[[gnu::visibility( "default" )]] inline Handle defaultFlitloggerHandle = nullptr;
 
 // A file of its own, in the directory that FLITLOGGERDIR names, else among the shared files. "%d" in its name becomes
 // the process id. Asked again for the same file: the same handle. Null, with a trace, when it cannot be made.

@@ -40,6 +40,8 @@ constexpr U8 accessTypeOf( U32 format, U32 header ) {
    return static_cast<U8>( header >> 14 & ( format == 3 ? 0x7 : 0x1f ) );
 }
 
-constexpr bool isError( U32 format, U32 header ) { return header & ( format == 3 ? 3 * errorFlag : errorFlag ); }
+constexpr U32 errorMask( U32 format ) { return format == 3 ? 3 * errorFlag : errorFlag; }
+
+constexpr bool isError( U32 format, U32 header ) { return header & errorMask( format ); }
 
 } // namespace SchanAccel

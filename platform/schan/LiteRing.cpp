@@ -52,9 +52,12 @@ void SchanLiteRing::prepare() {
 }
 
 U32 const * SchanLiteRing::enqmsg( U32 const * command, U32 words, U32 responseWords, FapId fap, U32 format ) {
-   if( state_ != SchanLiteRingState::idle || !validCop_->serves( fap ) )
+   if( state_ != SchanLiteRingState::idle )
       return nullptr;
-   U32 * const its = place( words + responseWords );
+   if( batch_.empty() || batch_.back().fap != fap ) // reads of a chip come together
+      if( !validCop_->serves( fap ) )
+         return nullptr;
+   U32 * const its = place( words + responseWords + 1 );
    std::copy_n( command, words, its );
    batch_.push_back( { fap, format, words, responseWords, its } );
    return its + words;

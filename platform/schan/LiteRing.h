@@ -8,6 +8,7 @@
 //
 //  - An answer stands where enqmsg() said, from ready() until reclaim(). It is null when no coprocessor serves the
 //    chip, or while a batch is posted.
+//  - One more word may be read behind an answer, so that data of any length can be taken 64 bits at a time.
 //  - Every read is answered, also when its chip has vanished: then with the error flag and without data.
 //  - A ring that is dropped takes its batch along.
 

@@ -8,12 +8,13 @@ constexpr Vek::Seconds aclDropPeriod = 5;
 
 void InternalDrop::InternalDropSm::updateCounterWithName( Vek::String const & name, U32 fapId, U64 total ) {
    InternalDropKey const key{ name, fapId };
-   InternalDropEntry entry = status_->internalDrop( key );
-   if( entry.drops.total == total && status_->internalDropHas( key ) )
+   auto const before = status_->internalDrop().lookup( key );
+   if( before && before->drops.total == total )
       return;
+   InternalDropEntry entry = before.value_or( InternalDropEntry() );
    entry.key = key;
-   U64 const before = entry.drops.count;
-   if( entry.drops.add( total ) != before )
+   U64 const drops = entry.drops.count;
+   if( entry.drops.add( total ) != drops )
       entry.lastChange = Vek::System::currentTimeUtc();
    status_->internalDropIs( entry );
 }

@@ -21,11 +21,9 @@ void ShmemManager::timestampIs( F64 timestamp ) {
    snapshots_.is( record );
 }
 
-U64 ShmemManager::counter( Vek::String const & snapshot, U32 index ) const {
-   if( index >= size_ )
-      return 0;
-   auto const then = snapshot.empty() ? std::nullopt : snapshots_.lookup( snapshot );
-   return counts_[ index ] - ( then ? counts_[ then->first + index ] : 0 );
+U64 ShmemManager::valueAt( Vek::String const & snapshot, U32 index ) const {
+   auto const then = snapshots_.lookup( snapshot );
+   return then ? counts_[ then->first + index ] : 0;
 }
 
 void ShmemManager::doClear( U32 index ) {

@@ -33,7 +33,9 @@ class ShmemManager : public Vek::Entity { // of one FAP
 
    void timestampIs( F64 timestamp );
 
-   U64 counter( Vek::String const & snapshot, U32 index ) const; // counted since then; in all under the empty name
+   U64 counter( Vek::String const & snapshot, U32 index ) const { // counted since then; in all under the empty name
+      return index >= size_ ? 0 : counts_[ index ] - ( snapshot.empty() ? 0 : valueAt( snapshot, index ) );
+   }
 
    void doIncrement( U32 index, U64 value ) {
       if( index < size_ )
@@ -59,6 +61,8 @@ class ShmemManager : public Vek::Entity { // of one FAP
    void doSnapshotValue( Vek::String const & snapshot, U32 index );
 
  private:
+   U64 valueAt( Vek::String const & snapshot, U32 index ) const;
+
    ShmemSnapshot now() const { return snapshots_.lookup( "" ).value_or( ShmemSnapshot() ); }
 
    U32 size_; // 0 where there is no memory for them

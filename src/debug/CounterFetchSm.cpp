@@ -1,7 +1,6 @@
 #include "debug/CounterFetchSm.h"
 
 #include "flitlogger/Flitlogger.h"
-#include "hardware/ChipRules.h"
 #include "vek/Trace.h"
 
 namespace KoraCounters {
@@ -21,7 +20,7 @@ constexpr Vek::Seconds minScheduleDelay = 0.03;
 constexpr Vek::Seconds firstDequeueDelay = 0.04;
 constexpr Vek::Seconds retryDequeueDelay = 0.01;
 
-void updateShmemValue( ShmemManager & counts, CounterFetchType fetchType, U32 index, U64 value ) {
+inline void updateShmemValue( ShmemManager & counts, CounterFetchType fetchType, U32 index, U64 value ) {
    switch( fetchType ) {
    case increment_:
       counts.doIncrement( index, value );
@@ -77,8 +76,8 @@ void CounterFetchSm::handleFapInfo( U32 fapId ) {
    faps_.emplace( fapId, Fap{ revision } );
    for( SchanDebugDescriptor const & read : revision->reads.registers )
       VEK_TRACE( trace, 9, "handleFapInfo schan_header_init - fapId: ", fapId,
-         " fapRevMajor: ", koraStatus_->fapRevision( fapId ).majorRev, " counterName: ", read.descriptor->name(),
-         " index: ", read.index,
+         " fapRevMajor: ", koraStatus_->fapRevision( fapId ).majorRev,
+         " counterName: ", revision->reads.names[ read.index ], " index: ", read.index,
          " accType: ", SchanAccel::accessTypeOf( revision->reads.headerFormat, read.command[ 0 ] ),
          " dstBlock: ", SchanAccel::blockOf( revision->reads.headerFormat, read.command[ 0 ] ),
          " addr: ", read.command[ 1 ] );
@@ -210,53 +209,50 @@ bool CounterFetchSm::doProcessResults() {
 
 void CounterFetchSm::takeAnswers( U32 fapId, Fap const & fap, ShmemManager & counts ) const {
    RegisterReads const & reads = fap.revision->reads;
-   auto const take = [ & ]( Vek::String const & name, CounterFetchType fetchType, U32 index, U64 value ) {
-      updateShmemValue( counts, fetchType, index, value );
-      if( !value )
-         return;
-      VEK_TRACE( trace, 2, "doProcessResults fapId: ", fapId, " counterName: ", name, " index: ", index,
-         " fetchType: ", fetchType, " value: ", value );
-      FLIT( defaultFlitloggerHandle, "doProcessResults", " fapId:", fapId, " index:", index, " value:", value );
-   };
+   U64 const told = defaultFlitloggerHandle || trace.on( 2 ) ? ~0ull : 0; // of a value
    auto answer = fap.answers.begin();
-   auto field = reads.fields.begin();
+   auto slot = reads.slots.begin();
    for( SchanDebugDescriptor const & read : reads.registers ) {
       U32 const * const header = *answer++;
-      auto const firstField = std::exchange( field, field + read.fields );
-      if( !header || SchanAccel::isError( reads.headerFormat, *header )
-         || SchanAccel::opcodeOf( *header ) != SchanAccel::opcodeOf( read.command[ 0 ] ) + 1 ) {
-         tellBadAnswer( fapId, read, !header );
+      auto const end = slot + read.slots;
+      if( !header || ( *header & reads.headerMask ) != read.answer ) {
+         tellBadAnswer( fapId, reads.names[ read.index ], !header );
+         slot = end;
          continue;
       }
-      U32 const * const data = header + 1;
-      for( auto its = firstField; its != field; ++its ) {
-         U64 value;
-         extractBits( data, 4u * read.words, ( *its )->firstBit(), ( *its )->lastBit(), &value, sizeof value );
-         take( ( *its )->vendorFieldName(), ( *its )->fetchType(), ( *its )->index(), value );
+      for( ; slot != end; ++slot ) {
+         U64 bits;
+         std::memcpy( &bits, header + 1 + slot->word, sizeof bits );
+         U64 const value = bits >> slot->shift & slot->mask;
+         updateShmemValue( counts, slot->fetchType, slot->index, value );
+         if( value & told )
+            tellValue( fapId, reads.names[ slot->index ], *slot, value );
       }
-      if( read.fields )
-         continue;
-      U64 const value = ( read.words > 1 ? U64{ data[ 1 ] } << 32 | data[ 0 ] : data[ 0 ] ) & read.mask;
-      if( read.words == 3 && read.mask == ~0ull )
-         tellDroppedBits( read, value, data[ 2 ] );
-      take( read.descriptor->name(), read.fetchType, read.index, value );
    }
+   for( WideRead const & read : reads.wide )
+      tellDroppedBits( reads, read, fap.answers[ read.position ] );
 }
 
-void CounterFetchSm::tellBadAnswer( U32 fapId, SchanDebugDescriptor const & read, bool missing ) {
-   Vek::String const & name = read.descriptor->name();
+void CounterFetchSm::tellValue( U32 fapId, Vek::String const & name, SlotRead const & slot, U64 value ) {
+   VEK_TRACE( trace, 2, "doProcessResults fapId: ", fapId, " counterName: ", name, " index: ", slot.index,
+      " fetchType: ", slot.fetchType, " value: ", value );
+   FLIT( defaultFlitloggerHandle, "doProcessResults", " fapId:", fapId, " index:", slot.index, " value:", value );
+}
+
+void CounterFetchSm::tellBadAnswer( U32 fapId, Vek::String const & name, bool missing ) {
    VEK_TRACE( trace, 7, "CounterFetchSm::doProcessResults fapId:", fapId, " counter:", name,
       missing ? " - cmdRing error - null resp" : " - cmdRing error - invalid response" );
    FLIT( defaultFlitloggerHandle, "doProcessResults", "fapId:", fapId, " counter:", name,
       missing ? " - cmdRing error - null response" : " - cmdRing error - invalid response" );
 }
 
-// A slot holds 64 bits.
-void CounterFetchSm::tellDroppedBits( SchanDebugDescriptor const & read, U64 value, U32 above ) {
-   U32 const width = read.descriptor->width();
-   if( U64 const dropped = above & ( ( 1ull << ( width - 64 ) ) - 1 ) )
-      VEK_TRACE( trace, 0, "Counter >64 bits overflowed in dropped bits: ", read.descriptor->name(),
-         ", width: ", width, ", value: ", value, ", dropped bits: ", dropped );
+void CounterFetchSm::tellDroppedBits( RegisterReads const & reads, WideRead const & read, U32 const * answer ) {
+   if( !answer || SchanAccel::isError( reads.headerFormat, *answer ) )
+      return;
+   if( U64 const dropped = answer[ 3 ] & ( ( 1ull << ( read.width - 64 ) ) - 1 ) )
+      VEK_TRACE( trace, 0,
+         "Counter >64 bits overflowed in dropped bits: ", reads.names[ reads.registers[ read.position ].index ],
+         ", width: ", read.width, ", value: ", U64{ answer[ 2 ] } << 32 | answer[ 1 ], ", dropped bits: ", dropped );
 }
 
 void CounterFetchSm::takeExternals( U32 fapId, RegisterReads const & reads, ShmemManager & counts ) const {

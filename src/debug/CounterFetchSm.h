@@ -58,8 +58,9 @@ class CounterFetchSm : public Vek::Entity {
    bool doEnqueueCmds();    // false: there is nothing to poll
    bool doProcessResults(); // false: the chips are still at it
    void takeAnswers( U32 fapId, Fap const & fap, Uxo::Counters::ShmemManager & counts ) const;
-   static void tellBadAnswer( U32 fapId, SchanDebugDescriptor const & read, bool missing );
-   static void tellDroppedBits( SchanDebugDescriptor const & read, U64 value, U32 above );
+   static void tellValue( U32 fapId, Vek::String const & name, SlotRead const & slot, U64 value );
+   static void tellBadAnswer( U32 fapId, Vek::String const & name, bool missing );
+   static void tellDroppedBits( RegisterReads const & reads, WideRead const & read, U32 const * answer );
    void takeExternals( U32 fapId, RegisterReads const & reads, Uxo::Counters::ShmemManager & counts ) const;
    void doPublishCounts() const;
 

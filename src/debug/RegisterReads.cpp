@@ -1,12 +1,14 @@
 #include "debug/RegisterReads.h"
 
 #include "schan/Command.h"
+#include "vek/Trace.h"
 
 namespace KoraCounters {
 
 using namespace Hardware::Kora;
 using namespace SchanAccel;
 using Uxo::Counters::CounterDescriptor;
+using Uxo::Counters::CounterDescriptorDir;
 
 namespace {
 
@@ -19,25 +21,39 @@ U32 commandFor( CounterDescriptor const & its, FapRevision const & revision, U32
 
 } // namespace
 
-RegisterReads::RegisterReads( FapRevision const & revision, Uxo::Counters::CounterDescriptorDir const & descriptors )
-   : headerFormat( schanHeaderVersion( revision.chipType() ) ) {
+RegisterReads::RegisterReads( FapRevision const & revision, CounterDescriptorDir const & descriptors )
+   : headerFormat( schanHeaderVersion( revision.chipType() ) ),
+     headerMask( ~0u << 26 | errorMask( headerFormat ) ),
+     names( descriptors.descriptorCount() ) {
    for( auto const & [ index, its ] : descriptors.descriptor() ) {
+      names[ index ] = its->name();
+      for( auto const & [ fieldIndex, field ] : its->field() )
+         names[ fieldIndex ] = field->vendorFieldName();
       if( its->isExternal() ) {
-         auto name = its->name();
+         Vek::String name = its->name();
          name[ 0 ] = static_cast<char>( std::tolower( name[ 0 ] ) );
-         externals.push_back( { { DebugCounterEnumInstance( name ) }, index, its->fetchType() } );
-      } else if( !its->isUnstated() ) {
-         U32 const command = commandFor( *its, revision, headerFormat );
-         registers.push_back( { .mask = its->mask(),
-            .index = index,
-            .fetchType = its->fetchType(),
-            .words = its->widthInWords(),
-            .fields = static_cast<U16>( its->fields() ),
-            .command = { command, its->regAddr() },
-            .descriptor = its } );
-         for( auto const & [ fieldIndex, field ] : its->field() )
-            fields.push_back( field );
-      }
+         externals.push_back( { index, its->fetchType(), { DebugCounterEnumInstance( name ) } } );
+      } else if( !its->isUnstated() )
+         add( *its, revision );
+   }
+}
+
+void RegisterReads::add( CounterDescriptor const & its, FapRevision const & revision ) {
+   U32 const command = commandFor( its, revision, headerFormat );
+   if( its.widthInWords() == 3 && !its.fields() && its.mask() == ~0ull )
+      wide.push_back( { static_cast<U32>( registers.size() ), its.width() } );
+   registers.push_back( { .command = { command, its.regAddr() },
+      .answer = ( opcodeOf( command ) + 1 ) << 26,
+      .index = its.index(),
+      .words = its.widthInWords(),
+      .slots = static_cast<U16>( std::max( its.fields(), 1u ) ) } );
+   if( !its.fields() )
+      slots.push_back( { its.mask(), its.index(), its.fetchType(), 0, 0 } );
+   for( auto const & [ index, field ] : its.field() ) {
+      U32 const shift = field->firstBit() % 32;
+      VEK_ASSERT( shift + field->widthInBits() <= 64, its.name(), '.', field->vendorFieldName() );
+      slots.push_back(
+         { ~0ull >> ( 64 - field->widthInBits() ), index, field->fetchType(), field->firstBit() / 32, shift } );
    }
 }
 
