@@ -6,9 +6,7 @@
 #include <charconv>
 #include <csignal>
 #include <cstdlib>
-#include <filesystem>
 #include <fstream>
-#include <map>
 #include <unistd.h>
 
 namespace Sim {
@@ -47,9 +45,9 @@ Root::~Root() {
    fs::remove_all( folder_, ignored );
 }
 
-void Root::preserved( std::function<void()> const & body ) const {
+Root::Files Root::files() const {
    constexpr std::uintmax_t largest = 1 << 20;
-   std::map<fs::path, Vek::String> files;
+   Files files;
    for( auto const & entry : fs::recursive_directory_iterator( folder_ ) )
       if( entry.is_regular_file() && entry.file_size() <= largest ) {
          Vek::String & bytes = files[ entry.path() ];
@@ -57,7 +55,10 @@ void Root::preserved( std::function<void()> const & body ) const {
          std::ifstream( entry.path(), std::ios::binary )
             .read( bytes.data(), static_cast<std::streamsize>( bytes.size() ) );
       }
-   body();
+   return files;
+}
+
+void Root::filesAre( Files const & files ) const {
    for( auto const & [ path, bytes ] : files ) { // in place: others have them mapped
       auto const mode = std::ios::binary | std::ios::out | ( fs::exists( path ) ? std::ios::in : std::ios::trunc );
       std::ofstream( path, mode ).write( bytes.data(), static_cast<std::streamsize>( bytes.size() ) );

@@ -4,7 +4,8 @@
 
 #include "vek/Types.h"
 
-#include <functional>
+#include <filesystem>
+#include <map>
 
 namespace Sim {
 
@@ -15,9 +16,11 @@ class Root {
 
    Root( Root const & ) = delete;
 
-   // Runs it, after which the files are as they were before: how a process leaves them that has no chance to tidy up.
-   // Not so the counter arrays and the DMA memory, which nobody tidies up.
-   void preserved( std::function<void()> const & body ) const;
+   // What the files hold now, and back to that: how a process leaves them that has no chance to tidy up. Without the
+   // large ones, which nobody tidies up: counter arrays and DMA memory.
+   using Files = std::map<std::filesystem::path, Vek::String>;
+   Files files() const;
+   void filesAre( Files const & files ) const;
 
  private:
    Vek::String const former_;

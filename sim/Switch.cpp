@@ -73,6 +73,7 @@ Switch::Switch( U32 slots, U32 fapsPerSlot )
 
 Switch::~Switch() {
    stop();
+   killAfter( never );
    copPortIs( nullptr );
 }
 
@@ -130,7 +131,7 @@ Card & Switch::card( U32 slot, FapRevision revision, U32 chips ) {
          FapId const fap = card.fap( number );
          Vek::String const name = card.fapName( number );
          auto const chip = card.chips_.emplace_back( Vek::make<Chip>( revision ) );
-         chip->accessHandler = [ this ] { handleAccess(); };
+         chip->accessHandler = [ this ] { handleStep( accesses ); };
          chip->interruptHandler = [ this, name ]( U32 id ) {
             entity<::Kora::Interrupts::KoraInterruptStatus>( "hardware/kora/interrupt/fap" )
                ->interruptIs( { name, id }, moment() );
@@ -247,17 +248,25 @@ Vek::Ptr<AgentBase::CAgent> const & Switch::start( AgentFactory const & factory,
    for( Traffic * const its : traffic_ )
       its->handleStart();
    agent_ = factory( name );
-   AgentBase::start( agent_, state_, cellPath );
-   run( 0 );
+   live( [ this ] { AgentBase::start( agent_, state_, cellPath ); } );
+   if( agent_ )
+      run( 0 );
    return agent_;
 }
 
 void Switch::stop() {
    VEK_ASSERT( !agent_ || agent_->heldOnce(), "somebody still holds the agent" );
    agent_ = nullptr;
+   VekSharedMem::getEntityManager( state_ )->holdersEnded();
 }
 
-void Switch::killAfter( U64 accesses ) { accessesLeft_ = accesses; }
+void Switch::killAfter( U64 steps, Step kind ) {
+   stepsLeft_ = steps;
+   stepKind_ = kind;
+   Vek::afterWrite = nullptr;
+   if( kind == writes && steps != never )
+      Vek::afterWrite = [ this ] { handleStep( writes ); };
+}
 
 bool Switch::kill( U64 accesses, Vek::Seconds duration ) {
    killAfter( accesses );
@@ -266,23 +275,35 @@ bool Switch::kill( U64 accesses, Vek::Seconds duration ) {
    return !agent_;
 }
 
-void Switch::handleAccess() {
-   if( !accessesLeft_ )
-      throw Killed();
-   accessesLeft_ -= accessesLeft_ != never;
+void Switch::handleStep( Step kind ) {
+   if( kind != stepKind_ || stepsLeft_ == never || !live_ )
+      return;
+   if( stepsLeft_-- )
+      return;
+   stepsLeft_ = never; // what is done on the way out is none of the agent's work
+   leftBehind_ = root_.files();
+   throw Killed();
 }
 
 void Switch::run( Vek::Seconds duration ) {
    handleTimer();
+   live( [ duration ] { Vek::activityManager().runUntil( Vek::System::currentTime() + duration ); } );
+}
+
+void Switch::live( std::function<void()> const & body ) {
    struct sigaction before; // the access may have been guarded
    sigaction( SIGBUS, nullptr, &before );
+   live_ = true;
    try {
-      Vek::activityManager().runUntil( Vek::System::currentTime() + duration );
+      body();
    } catch( Killed const & ) {
-      accessesLeft_ = never;
       sigaction( SIGBUS, &before, nullptr );
-      root_.preserved( [ this ] { stop(); } );
+      stop();
+      root_.filesAre( leftBehind_ );
+      for( Traffic * const its : traffic_ )
+         its->handleKilled();
    }
+   live_ = false;
 }
 
 void Switch::handleTimer() { // the chips' own work

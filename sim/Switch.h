@@ -115,13 +115,16 @@ class Switch : private SchanAccel::CopPort {
    Vek::Ptr<AgentBase::CAgent> const & agent() const { return agent_; }
    void stop(); // nobody else may hold the agent
 
-   // The agent, or the next one, dies in the midst of its work: at a register access, after so many from now on. What
-   // it has written by then stays, and nothing more is done: run() or start() ends at once, and agent() is null.
+   // The agent, or the next one, dies in the midst of its work, after so many steps of a kind from now on: before its
+   // next access to a register, or right after its next write to the state database or to shared memory. What it has
+   // written by then stays, and nothing more is done: run() or start() ends at once, and agent() is null.
+   enum Step : U32 { accesses, writes };
    static constexpr U64 never = ~0ull;
-   void killAfter( U64 accesses );
+   void killAfter( U64 steps, Step kind = accesses );
    bool kill( U64 accesses, Vek::Seconds duration = 60 ); // false, and it lives, when the time runs out before
 
    void run( Vek::Seconds duration );
+   void live( std::function<void()> const & body ); // something that the agent reacts to, and may die over
    Vek::Seconds moment(); // a little time passes, so that every card, port and request has a time of its own
 
    // The state database.
@@ -150,7 +153,7 @@ class Switch : private SchanAccel::CopPort {
 
    void makeSlot( U32 slot );
    void change( std::function<void()> const & body );
-   void handleAccess();
+   void handleStep( Step kind );
    U16 takeVoqs( U32 count );
    void addPort( Hardware::Kora::SystemPhyPortId id, KoraTm::PortTmMap port );
    void addPort( Card & card, Nelto::IntfId const & intf = {} ); // named after its place
@@ -172,7 +175,10 @@ class Switch : private SchanAccel::CopPort {
    U32 localPorts_ = 0;
    U64 genId_ = 0;
    bool started_ = false;
-   U64 accessesLeft_ = never;
+   U64 stepsLeft_ = never;
+   Step stepKind_ = accesses;
+   bool live_ = false; // the agent is at work
+   Root::Files leftBehind_;
    Vek::Ptr<AgentBase::CAgent> agent_;
    Vek::Timer timer_;
 };

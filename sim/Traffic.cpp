@@ -34,6 +34,10 @@ FlexTraffic::FlexTraffic( Switch & itsSwitch, U32 seed, std::vector<char const *
      columns_( std::move( columns ) ),
      features_( std::move( features ) ),
      enabled_( Vek::make<FeatureIdList>(), this, { { FeatureIdList::featureIdAttr, &FlexTraffic::handleEnabled } } ) {
+   handleKilled();
+}
+
+void FlexTraffic::handleKilled() { // looks anew
    auto const allowed = Vek::make<FeatureIdList>();
    for( auto const & ids : { features_, others } )
       for( FeatureId const feature : ids )

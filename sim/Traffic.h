@@ -42,8 +42,9 @@ class Traffic {
    virtual Vek::String change() = 0;                        // something happens to it, by chance: tells what
    virtual Shown shown() const = 0;                         // none while nobody counts them
 
-   virtual void handleGone() {}  // chips are gone, and what nobody had read goes with them
-   virtual void handleStart() {} // another agent takes up what the last one has left
+   virtual void handleGone() {}   // chips are gone, and what nobody had read goes with them
+   virtual void handleStart() {}  // another agent takes up what the last one has left
+   virtual void handleKilled() {} // the agent is gone; nobody was told of its last change
 
    Counts const & sent() const { return sent_; } // of this kind, ever
    Counts const & lost() const { return lost_; } // with the cards
@@ -82,6 +83,7 @@ class FlexTraffic : public Traffic {
    Shown shown() const override;
    void handleGone() override;
    void handleStart() override { tablesIs( enabled_->featureIds() ); }
+   void handleKilled() override;
 
  protected:
    virtual Vek::String someObject() = 0; // that may be there or not, by chance

@@ -52,6 +52,7 @@ Vek::Ptr<Vek::Entity> EntityManager::entityIs( Vek::String const & path, Vek::Ty
    Vek::String const its = relative( path );
    Place const place( its );
    auto const made = type.make( place.name );
+   made->publishedIs( true );
    if( auto const dir = made.cast<Vek::Dir>() ) // what stood below it before moves in
       for( auto const & [ below, entity ] : Vek::Walk( entities_ ) )
          if( Place const inside( below ); inside.parent == its ) {

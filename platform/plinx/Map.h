@@ -1,6 +1,6 @@
 #pragma once
 // The tables of plinx/Storage.h. Beyond what that header says, users rely on this:
-//  - A record changes as a whole for every reader. One that was half-written when its writer died is dropped.
+//  - A record changes as a whole for every reader. When its writer dies in mid-change, it stays as it was.
 //  - Records are handed out as copies, so anything may change during a walk: it meets every record that is there
 //    all the time.
 //  - A damaged record counts as absent, with a trace; only safeLookup() raises Ilvon::Exception.
@@ -93,7 +93,7 @@ class Map : public Storage {
    }
 
    // The record itself, null when absent, to be changed in place: no other process reads it until commit(). Holds
-   // until a record is added.
+   // until a record is added. One at a time: of several, a writer that dies loses all but the last.
    R * entry( K const & key ) {
       U32 const slot = slotOf( key );
       if( slot == table_.none )
@@ -207,7 +207,7 @@ class Map : public Storage {
    }
 
    // Moves to new memory, every record to its old slot, and makes the index anew. Records in the middle of a change
-   // stay if `halfWritten` is `present`.
+   // stay as they are if `halfWritten` is `present`, else as they were before it.
    void moveTo( U32 capacity, U32 halfWritten ) {
       capacity = std::bit_ceil( std::max( capacity, table_.leastCapacity ) );
       U64 const bytes = table_.bytes( capacity );
@@ -233,13 +233,18 @@ class Map : public Storage {
       free_.clear();
       for( U32 slot = 0; slot < to.used; ++slot ) {
          U32 state = from.state( slot );
-         if( state & from.changing )
-            state = settled( state, halfWritten );
+         R const * record = from.record( slot );
+         if( state & from.changing ) {
+            bool const undone = !halfWritten && state & from.present && from->saved == slot + 1;
+            if( undone )
+               record = from.savedRecord();
+            state = settled( state, undone ? from.present : halfWritten );
+         }
          table_.state( slot ) = state;
-         if( state & from.present ) {
-            std::memcpy( static_cast<void *>( table_.record( slot ) ), from.record( slot ), sizeof( R ) );
+         std::memcpy( static_cast<void *>( table_.record( slot ) ), record, sizeof( R ) ); // of one removed, the key
+         if( state & from.present )
             link( slot );
-         } else
+         else
             free_.push_back( slot );
       }
       if( !path_.empty() )
@@ -257,14 +262,23 @@ class Map : public Storage {
 
    void begin( U32 slot ) {
       std::atomic<U32> & state = table_.state( slot );
-      state.store( state.load( std::memory_order_relaxed ) | table_.changing, std::memory_order_relaxed );
+      U32 const before = state.load( std::memory_order_relaxed );
+      if( ( before & ( table_.present | table_.changing ) ) == table_.present ) {
+         table_->saved.store( 0, std::memory_order_relaxed );
+         std::atomic_thread_fence( std::memory_order_release );
+         std::memcpy( static_cast<void *>( table_.savedRecord() ), table_.record( slot ), sizeof( R ) );
+         table_->saved.store( slot + 1, std::memory_order_release );
+      }
+      state.store( before | table_.changing, std::memory_order_release );
       std::atomic_thread_fence( std::memory_order_release );
+      Vek::written();
    }
 
    void end( U32 slot, U32 presence ) {
       std::atomic<U32> & state = table_.state( slot );
       state.store( settled( state.load( std::memory_order_relaxed ), presence ), std::memory_order_release );
       count( table_->changes );
+      Vek::written();
    }
 
    void write( U32 slot, R const & record ) {
@@ -281,6 +295,7 @@ class Map : public Storage {
       head.store( slot + 1, std::memory_order_release );
       count( table_->links );
       count( table_->count );
+      Vek::written();
    }
 
    void unlink( U32 slot ) {
@@ -292,6 +307,7 @@ class Map : public Storage {
       link->store( table_.next( slot ), std::memory_order_release );
       count( table_->links );
       count( table_->count, ~0U );
+      Vek::written();
    }
 
    mutable std::optional<TableReader<K, R>> reader_;

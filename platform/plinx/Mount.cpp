@@ -49,6 +49,10 @@ void EntityManager::doUnmount( Vek::String const & path ) {
       tables_.erase( it );
 }
 
+void EntityManager::holdersEnded() {
+   std::erase_if( tables_, []( auto const & table ) { return table.second.entity->heldOnce(); } );
+}
+
 Vek::Ptr<Vek::Entity> EntityManager::getEntity( Vek::String const & path ) const {
    auto const it = tables_.find( path );
    return it != tables_.end() && it->second.mounted ? it->second.entity : nullptr;

@@ -54,6 +54,10 @@ class EntityManager : public Vek::Entity {
    void doMount( Vek::String const & path, Vek::Type const & type, MountInfo const & info );
    void doUnmount( Vek::String const & path );
 
+   // Tables that nobody holds any more are forgotten, mounted or not: a process has ended that shared this manager with
+   // others. Whoever mounts them next opens their files.
+   void holdersEnded();
+
    Vek::Ptr<Vek::Entity> getEntity( Vek::String const & path ) const; // null when not mounted
 
    template<class T>

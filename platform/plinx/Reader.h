@@ -15,8 +15,9 @@
 //  - A table that grows moves to a new file under the old name, with every record in its old slot. The old file
 //    is complete when it is marked as replaced; from then on readers look at the name again.
 //  - An array is a file of numbers, each read by itself. It grows in place and its file never shrinks.
-//  - A writer that died in mid-change leaves an odd state behind. Readers of that record raise
-//    Ilvon::CorruptionDetectedException until the next writer has repaired the table.
+//  - Before a record changes, it is saved behind the last one. A writer that died in mid-change leaves an odd state
+//    behind, and readers of that record raise Ilvon::CorruptionDetectedException until the next writer has undone
+//    the change.
 
 #include <algorithm>
 #include <array>
@@ -166,7 +167,7 @@ struct FileHeader {
 constexpr std::size_t headerSize = 64; // data begins here
 
 struct TableHeader : FileHeader {
-   static constexpr U64 expected = 0x31504d584e494c50; // "PLINXMP1"
+   static constexpr U64 expected = 0x32504d584e494c50; // "PLINXMP2"
 
    U32 keySize;
    U32 capacity;          // slots, and chains of the index; a power of two
@@ -176,6 +177,7 @@ struct TableHeader : FileHeader {
    std::atomic<U32> count;
    std::atomic<U32> links;   // odd while the index changes
    std::atomic<U32> changes; // of records, ever
+   std::atomic<U32> saved;   // the slot, plus 1, whose record was saved; 0: none
 };
 
 static_assert( sizeof( TableHeader ) <= headerSize && std::atomic<U32>::is_always_lock_free );
@@ -210,7 +212,7 @@ class Table {
    static constexpr U32 leastCapacity = 16; // keeps the records aligned
 
    static std::size_t bytes( std::size_t capacity ) {
-      return headerSize + capacity * ( 3 * sizeof( U32 ) + sizeof( R ) );
+      return headerSize + capacity * ( 3 * sizeof( U32 ) + sizeof( R ) ) + sizeof( R );
    }
 
    Table() = default;
@@ -245,6 +247,8 @@ class Table {
    }
 
    R * record( U32 slot ) const { return reinterpret_cast<R *>( numbers() + 3 * capacity_ ) + slot; }
+
+   R * savedRecord() const { return record( capacity_ ); }
 
    static K const & keyOf( R const & record ) { return reinterpret_cast<K const &>( record ); }
 
@@ -326,7 +330,8 @@ class TableReader {
       return table_ ? table_->count.load( std::memory_order_relaxed ) : 0;
    }
 
-   // The keys added, changed or removed since the last call, each at least once. The first call gives all.
+   // The keys added, changed or removed since the last call, each at least once. The first call gives all. A key that
+   // came and went in between is told, too, unless another one took its slot.
    std::vector<K> changes() {
       follow();
       std::vector<K> keys;
@@ -350,7 +355,7 @@ class TableReader {
          bool const present = now.state & table_.present;
          if( seen.state & table_.present && !( present && seen.key == now.key ) )
             keys.push_back( seen.key );
-         if( present )
+         if( present || ( birth == birth_ && !( seen.state & table_.present ) ) ) // there, or it came and went
             keys.push_back( now.key );
          seen = now;
       }
@@ -438,7 +443,10 @@ class ArrayReader {
  public:
    ArrayReader( std::string const & root, std::string const & path ) : path_( arrayPath( root, path ) ) {}
 
-   T operator[]( U32 index ) { return index < size_ || follow( index ) ? data()[ index ] : T(); }
+   T operator[]( U32 index ) {
+      bool const there = index < size_ && !header()->replaced.load( std::memory_order_relaxed );
+      return there || follow( index ) ? data()[ index ] : T();
+   }
 
    U32 size() {
       follow( ~0U );
@@ -446,10 +454,11 @@ class ArrayReader {
    }
 
  private:
+   ArrayHeader const * header() const { return reinterpret_cast<ArrayHeader const *>( mapping_.data() ); }
+
    T const * data() const { return reinterpret_cast<T const *>( mapping_.data() + headerSize ); }
 
    bool follow( U32 index ) {
-      auto const header = [ this ] { return reinterpret_cast<ArrayHeader *>( mapping_.data() ); };
       if( !mapping_ || header()->replaced || header()->size != size_ ) {
          mapping_ = Mapping( path_ );
          size_ = arraySize<T>( mapping_ ).value_or( 0 );

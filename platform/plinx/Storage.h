@@ -10,6 +10,7 @@
 
 #include "mem/Mem.h"
 #include "vek/Trace.h"
+#include "vek/Written.h"
 
 namespace Plinx {
 
@@ -74,6 +75,7 @@ class Array : public Storage {
       if( index >= size_ )
          return false;
       data_[ index ] = value;
+      Vek::written();
       return true;
    }
 
@@ -82,6 +84,7 @@ class Array : public Storage {
       if( index >= size_ )
          return false;
       data_[ index ] += delta;
+      Vek::written();
       return true;
    }
 

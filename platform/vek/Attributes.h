@@ -103,9 +103,10 @@ class Keyed {
    }( value )
 
 template<class T, class... Args>
-Ptr<T> makeFrom( Args const &... args ) {
+Ptr<T> makeFrom( Entity const & maker, Args const &... args ) {
    Ptr<T> const made = make<T>( args... );
    made->madeFromIs( args... );
+   made->publishedIs( maker.published() );
    return made;
 }
 
@@ -194,7 +195,7 @@ Ptr<T> makeFrom( Args const &... args ) {
    Vek::Ptr<T> x##Made( K const & key, Args const &... args ) {                                                      \
       Vek::Ptr<T> member = x( key );                                                                                 \
       if( !member )                                                                                                  \
-         x##_.set( key, member = Vek::makeFrom<T>( args... ), x##Tell() );                                           \
+         x##_.set( key, member = Vek::makeFrom<T>( *this, args... ), x##Tell() );                                    \
       else if( !member->isMadeFrom( args... ) )                                                                      \
          throw Vek::Reinstantiation( #x );                                                                           \
       return member;                                                                                                 \
@@ -224,7 +225,7 @@ Ptr<T> makeFrom( Args const &... args ) {
    Vek::Ptr<T> x##Is( Args const &... args ) {                                                                       \
       Vek::Ptr<T> object = x##_;                                                                                     \
       if( !object || !object->isMadeFrom( args... ) )                                                                \
-         x##Held( object = Vek::makeFrom<T>( args... ) );                                                            \
+         x##Held( object = Vek::makeFrom<T>( *this, args... ) );                                                     \
       return object;                                                                                                 \
    }                                                                                                                 \
    Vek::Ptr<T> x##Del() { return x##Held( nullptr ); }                                                               \

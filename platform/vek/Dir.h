@@ -35,8 +35,11 @@ class Dir : public Entity {
    // The entity of that name, whatever its type; a new one where there is none.
    Ptr<Entity> createEntity( String const & name, Type const & type ) {
       Ptr<Entity> made = entity( name );
-      if( !made )
-         entityIs( name, made = type.make( name ) );
+      if( !made ) {
+         made = type.make( name );
+         made->publishedIs( published() );
+         entityIs( name, made );
+      }
       return made;
    }
 

@@ -2,6 +2,8 @@
 
 namespace Vek {
 
+std::function<void()> afterWrite;
+
 Ptr<Entity> & Entity::singletonSlot( String const & name ) {
    static std::map<String, Ptr<Entity>> singletons;
    return singletons[ name ];

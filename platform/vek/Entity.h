@@ -27,6 +27,7 @@
 
 #include "vek/Ptr.h"
 #include "vek/Reaction.h"
+#include "vek/Written.h"
 
 #include <any>
 #include <initializer_list>
@@ -94,6 +95,11 @@ class Entity {
       hook.run( hook, key );
    }
 
+   // It stands in the state database, and so does all that it makes.
+   void publishedIs( bool published ) { published_ = published; }
+
+   bool published() const { return published_; }
+
    bool heldOnce() const { return references_ == 1; }
 
    void referenceAdded() const { ++references_; }
@@ -107,12 +113,16 @@ class Entity {
    // For the attribute shapes: tells all who watch.
    template<class Key>
    void tell( Attr<Key> attribute ) const {
+      if( published_ )
+         written();
       if( !hooks_.empty() )
          tellHooks( attribute.id, nullptr );
    }
 
    template<class Key>
    void tell( Attr<Key> attribute, std::type_identity_t<Key> const & key ) const {
+      if( published_ )
+         written();
       if( !hooks_.empty() )
          tellHooks( attribute.id, &key );
    }
@@ -163,6 +173,7 @@ class Entity {
    mutable U32 running_ = 0;
    mutable std::vector<Hook> hooks_; // in the order in which their watches began
    mutable bool hooksEnded_ = false; // some wait to be taken out
+   bool published_ = false;
    Entity * parent_ = nullptr;
    String name_;
    std::any madeFrom_;

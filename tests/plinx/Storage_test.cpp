@@ -158,6 +158,10 @@ TEST_F( Storage, tellsWhichKeysChanged ) {
    writer->is( record( 2, 0 ) ); // takes its slot
    EXPECT_EQ( changes(), ( Ids{ 0, 2 } ) );
 
+   writer->is( record( 3, 0 ) ); // comes and goes
+   writer->del( key( 3 ) );
+   EXPECT_EQ( changes(), Ids{ 3 } );
+
    for( U32 id = 3; id < 100; ++id )
       writer->is( record( id, 0 ) );
    EXPECT_EQ( changes().size(), 97 );
@@ -229,7 +233,7 @@ TEST_F( Storage, readersInAnotherProcessNeverSeeHalfARecord ) {
    EXPECT_TRUE( reader.succeeded() );
 }
 
-TEST_F( Storage, dropsWhatADeadWriterLeftHalfWritten ) {
+TEST_F( Storage, undoesWhatADeadWriterLeftHalfWritten ) {
    ChildProcess writer( [] {
       Table table;
       table.writerIs( path, 4 );
@@ -252,8 +256,8 @@ TEST_F( Storage, dropsWhatADeadWriterLeftHalfWritten ) {
 
    Table table;
    table.writerIs( path, 4 );
-   EXPECT_EQ( contents( table ).size(), 9 );
-   EXPECT_FALSE( reader.lookup( key( 5 ) ) );
+   EXPECT_EQ( contents( table ).size(), 10 );
+   EXPECT_EQ( reader.lookup( key( 5 ) )->words[ 0 ], 5 );
    EXPECT_EQ( contents( guarded ), contents( table ) );
    EXPECT_TRUE( guarded.complete() );
 }
@@ -414,12 +418,15 @@ TEST_F( Storage, arraysOfAnotherLayoutStartAfresh ) {
    old.is( 3, 3 );
    Plinx::ArrayReader<U64> reader( Mem::root(), path );
    EXPECT_EQ( reader[ 3 ], 0 );
+   Plinx::ArrayReader<U32> oldReader( Mem::root(), path );
+   EXPECT_EQ( oldReader[ 3 ], 3 );
    Plinx::Array<U64> array;
    array.writerIs( path );
    EXPECT_EQ( array.size(), 0 );
    array.resize( 10 );
    array.is( 3, 4 );
    EXPECT_EQ( reader[ 3 ], 4 );
+   EXPECT_EQ( oldReader[ 3 ], 0 );
 }
 
 TEST( Text, isCutAndFilledUp ) {

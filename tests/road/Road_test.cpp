@@ -61,6 +61,50 @@ TEST( Restart, atAnyStepLosesNoPacket ) {
    road.check();
 }
 
+// Each agent dies one write later than the one before, until one has lived through some polls. Who dies while it hands
+// over what it took from a chip takes that along. Otherwise nothing is lost, and never is a packet made up.
+TEST( Restart, afterAnyWriteLosesNoPacket ) {
+   Road road( 1 );
+   Sim::Vlans & vlans = road.everything.vlans;
+   road.sw.card( 3, Sim::Qumran2aB1 );
+   vlans.add( "100" );
+   vlans.countingIs( true );
+   U32 write = 0;
+   auto const start = [ & ] {
+      vlans.send( 5 );
+      road.sw.killAfter( write++, road.sw.writes );
+      road.start();
+      return bool( road.sw.agent() );
+   };
+   while( !start() )
+      ;
+   EXPECT_GT( write, 100 );
+   road.sw.killAfter( road.sw.never );
+   road.check();
+
+   Sim::Numbers lost( 4 );
+   for( bool lived = false; !lived; ) {
+      SCOPED_TRACE( write );
+      road.sw.stop();
+      U64 const before = vlans.sent().packets;
+      if( start() )
+         road.forward( 12 );
+      lived = bool( road.sw.agent() );
+      road.sw.killAfter( road.sw.never );
+      if( !lived )
+         road.start();
+      road.sw.run( Sim::Traffic::quiet );
+      Sim::Numbers const read = road.readers.read( "VLAN" )[ "100" ];
+      Sim::Numbers const sent = vlans.shown()[ "100" ];
+      ASSERT_EQ( read.size(), lost.size() );
+      for( U32 column : { 0, 2 } ) { // packets
+         U64 const missing = sent[ column ] - read[ column ];
+         ASSERT_LE( missing - lost[ column ], vlans.sent().packets - before );
+         lost[ column ] = missing;
+      }
+   }
+}
+
 // What a seed makes of a switch with a few cards, on which everything is counted. An event tells what it did.
 struct RandomLife : testing::TestWithParam<U32>, Road {
    RandomLife() : Road( GetParam() ) {
