@@ -34,16 +34,15 @@ FlexTraffic::FlexTraffic( Switch & itsSwitch, U32 seed, std::vector<char const *
      columns_( std::move( columns ) ),
      features_( std::move( features ) ),
      enabled_( Vek::make<FeatureIdList>(), this, { { FeatureIdList::featureIdAttr, &FlexTraffic::handleEnabled } } ) {
+   for( auto const & ids : { features_, others } )
+      for( FeatureId const feature : ids )
+         allowed_->featureIdIs( feature );
    handleKilled();
 }
 
 void FlexTraffic::handleKilled() { // looks anew
-   auto const allowed = Vek::make<FeatureIdList>();
-   for( auto const & ids : { features_, others } )
-      for( FeatureId const feature : ids )
-         allowed->featureIdIs( feature );
    statusHandler_ = Vek::make<CounterEngineStatusHandlerSm>(
-      allowed, enabled_.get(), switch_.entity<CounterEngineStatus>( "hardware/kora/system/counter/status" ) );
+      allowed_, enabled_.get(), switch_.entity<CounterEngineStatus>( "hardware/kora/system/counter/status" ) );
 }
 
 std::vector<Vek::String> FlexTraffic::columns() const {

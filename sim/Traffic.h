@@ -121,6 +121,7 @@ class FlexTraffic : public Traffic {
 
    std::vector<char const *> const columns_;
    std::vector<FeatureId> const features_;
+   Vek::Ptr<FeatureIdList> const allowed_ = Vek::make<FeatureIdList>(); // and those that share their tables
    std::set<FeatureId> wanted_;
    bool tables_ = false; // that people read
    std::set<Vek::String> objects_;
