@@ -156,6 +156,7 @@ int main( int argc, char ** argv ) {
       std::fprintf( stderr, "usage: %s [--short]\n", argv[ 0 ] );
       return 2;
    }
+   unsetenv( "SIMULATION_VMID" ); // it stands for simpler chips; ours are read like real ones
    auto const factory = loadedFactory();
    if( !factory )
       return 2;

@@ -1,10 +1,9 @@
 #include "sim/Root.h"
 
 #include "mem/Mem.h"
+#include "vek/FilesOfTheDead.h"
 #include "vek/Trace.h"
 
-#include <charconv>
-#include <csignal>
 #include <cstdlib>
 #include <fstream>
 #include <unistd.h>
@@ -13,27 +12,10 @@ namespace Sim {
 
 namespace fs = std::filesystem;
 
-namespace {
-
-void removeThoseOfTheDead( fs::path const & prefix ) {
-   std::error_code ignored; // others may be at it too
-   for( fs::path const & path : fs::directory_iterator( prefix.parent_path(), ignored ) ) {
-      Vek::String const name = path.filename();
-      if( !name.starts_with( prefix.filename().string() ) )
-         continue;
-      pid_t owner = 0;
-      std::from_chars( name.data() + prefix.filename().string().size(), name.data() + name.size(), owner );
-      if( owner > 0 && kill( owner, 0 ) != 0 && errno == ESRCH )
-         fs::remove_all( path, ignored );
-   }
-}
-
-} // namespace
-
 Root::Root() : former_( Mem::root() ) {
    Vek::String const prefix = former_ + "-sim-";
    fs::create_directories( fs::path( prefix ).parent_path() );
-   removeThoseOfTheDead( prefix );
+   Vek::removeFilesOfTheDead( prefix );
    folder_ = prefix + std::to_string( getpid() ) + "-XXXXXX";
    VEK_ASSERT( mkdtemp( folder_.data() ), folder_ );
    Mem::rootIs( folder_ );

@@ -2,6 +2,7 @@
 
 #include "env/Env.h"
 #include "mem/Mem.h"
+#include "vek/FilesOfTheDead.h"
 #include "vek/Trace.h"
 
 #include <filesystem>
@@ -74,15 +75,20 @@ Vek::String lineOf( U64 cycles, Input pieces, F64 cyclesPerSecond ) {
    return line;
 }
 
+constexpr std::size_t keptOfTheDead = 4; // traces, for whoever wonders what happened
+
 Vek::String pathOf( Vek::String const & file ) {
-   Vek::String name = file;
-   if( auto const at = name.find( "%d" ); at != name.npos )
-      name.replace( at, 2, std::to_string( getpid() ) );
-   char const * const folder = Env::flitloggerDir();
+   char const * const wanted = Env::flitloggerDir();
    std::error_code none;
-   return ( folder && std::filesystem::is_directory( folder, none ) ? folder
-                                                                    : VekSharedMem::RootPath( "Flitlogger", false ) )
-      + '/' + name;
+   Vek::String const folder = wanted && std::filesystem::is_directory( wanted, none )
+      ? wanted
+      : VekSharedMem::RootPath( "Flitlogger", false );
+   Vek::String path = folder + '/' + file;
+   if( auto const at = path.find( "%d", folder.size() ); at != path.npos ) {
+      Vek::removeFilesOfTheDead( path.substr( 0, at ), keptOfTheDead );
+      path.replace( at, 2, std::to_string( getpid() ) );
+   }
+   return path;
 }
 
 } // namespace

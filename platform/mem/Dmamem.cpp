@@ -1,7 +1,9 @@
 #include "mem/Dmamem.h"
 
 #include "mem/Mem.h"
+#include "vek/Trace.h"
 
+#include <cstddef>
 #include <span>
 #include <sys/file.h>
 
@@ -11,8 +13,20 @@ struct Chunk {
    char name[ 64 ];
    char owner[ 64 ];
    U32 physical;
-   U32 size; // 0: no chunk
+   U32 size;  // 0: no chunk
+   U64 check; // over what stands before
+
+   U64 sum() const {
+      U64 hash = 0, word;
+      for( U64 at = 0; at != offsetof( Chunk, check ); at += sizeof word ) {
+         std::memcpy( &word, reinterpret_cast<char const *>( this ) + at, sizeof word );
+         hash = Vek::mixed( hash, word );
+      }
+      return hash;
+   }
 };
+
+Vek::Trace trace( "Dmamem" );
 
 constexpr U64 fileSize = 1ULL << 32; // as far as physical addresses reach
 constexpr U32 alignment = 1U << 16;  // whole pages on every machine
@@ -53,6 +67,15 @@ class Memory {
       return nullptr;
    }
 
+   // Whoever scribbled over the list takes no more with him than that.
+   void forgetGarbled() const {
+      for( U32 i = 0; i != chunks().size(); ++i )
+         if( Chunk & chunk = chunks()[ i ]; chunk.size && chunk.check != chunk.sum() ) {
+            VEK_TRACE( trace, 0, "Garbled, and forgotten: DMA memory chunk ", i );
+            chunk.size = 0;
+         }
+   }
+
    // The lowest address where so much is free; 0 if there is none.
    U32 gap( U32 size ) const {
       U64 address = firstAddress;
@@ -78,6 +101,7 @@ class Memory {
 
 U32 dmamem_alloc_func( char const * name, U32 size, char const * owner, int ) {
    Memory const memory;
+   memory.forgetGarbled();
    if( Chunk const * const chunk = memory.find( name ) )
       return chunk->size == size ? chunk->physical : 0;
    for( Chunk & chunk : memory.chunks() ) {
@@ -86,10 +110,19 @@ U32 dmamem_alloc_func( char const * name, U32 size, char const * owner, int ) {
       chunk = {};
       std::string_view( name ).copy( chunk.name, sizeof chunk.name - 1 );
       std::string_view( owner ).copy( chunk.owner, sizeof chunk.owner - 1 );
-      chunk.physical = memory.gap( size );
-      if( chunk.physical )
-         chunk.size = size;
-      return chunk.physical;
+      U32 const physical = memory.gap( size );
+      if( !physical )
+         return 0;
+      Mem::zero( memory.at( physical ), size );                   // a forgotten one may have been there
+      if( posix_fallocate( memory.file(), physical, size ) != 0 ) // chips can't write where there is no room
+         return 0;
+      Chunk made = chunk;
+      made.physical = physical;
+      made.size = size;
+      chunk.check = made.sum();
+      chunk.physical = physical;
+      chunk.size = size;
+      return physical;
    }
    return 0;
 }

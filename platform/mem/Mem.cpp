@@ -1,7 +1,12 @@
 #include "mem/Mem.h"
 
+#include "vek/Trace.h"
+
+#include <csignal>
 #include <cstdlib>
 #include <filesystem>
+#include <map>
+#include <sys/file.h>
 #include <sys/statvfs.h>
 
 namespace Mem {
@@ -24,20 +29,88 @@ Vek::String & rootFolder() {
    return folder;
 }
 
-Plinx::Mapping map( Vek::String const & path, U64 size, int flags ) {
+Vek::LogHandle const full( "SHARED_MEMORY_FULL", Vek::logError, "No room is left for shared memory below %s",
+   "The memory file system is full. Some counters are not shown, or lost when their agent restarts.",
+   "Remove files that take room there, then restart the agent.", 3600, 1, 0 );
+
+// ---- Pages without room ----
+
+// Files that are mapped for writing, by address. Some may be unmapped by now.
+std::map<std::byte *, std::byte *> & mapped() {
+   static auto & all = *new std::map<std::byte *, std::byte *>;
+   return all;
+}
+
+void mappedIs( std::byte * begin, std::byte * end ) {
+   auto it = mapped().upper_bound( begin );
+   if( it != mapped().begin() && std::prev( it )->second > begin )
+      --it;
+   while( it != mapped().end() && it->first < end )
+      it = mapped().erase( it );
+   mapped()[ begin ] = end;
+}
+
+struct sigaction formerHandler;
+
+// The first write to a page of a file raises a bus error if there is no room for it. The writer gets a page of its own
+// instead. He is in the midst of a plain store, so all that is called here is at rest.
+void handleFault( int, siginfo_t * info, void * ) {
+   int const error = errno;
+   U64 const size = static_cast<U64>( sysconf( _SC_PAGESIZE ) );
+   auto * const address = static_cast<std::byte *>( info->si_addr );
+   auto const after = mapped().upper_bound( address );
+   bool const ours = after != mapped().begin() && std::prev( after )->second > address;
+   void * const page = address - reinterpret_cast<U64>( address ) % size;
+   int const flags = MAP_PRIVATE | MAP_ANONYMOUS | MAP_FIXED;
+   if( ours && mmap( page, size, PROT_READ | PROT_WRITE, flags, -1, 0 ) == page )
+      Vek::log( full, root() );
+   else
+      sigaction( SIGBUS, &formerHandler, nullptr ); // and it happens again
+   errno = error;
+}
+
+void guardPages() {
+   [[maybe_unused]] static bool const guarded = [] {
+      struct sigaction handler = {};
+      handler.sa_sigaction = handleFault;
+      handler.sa_flags = SA_SIGINFO;
+      return sigaction( SIGBUS, &handler, &formerHandler ) == 0;
+   }();
+}
+
+// ---- Files ----
+
+bool reserve( int file, U64 size ) {
+   int const error = posix_fallocate( file, 0, static_cast<off_t>( size ) );
+   if( error == ENOSPC )
+      Vek::log( full, root() );
+   return !error;
+}
+
+// Under a lock: another process may be making it longer, too.
+bool extend( int file, U64 size ) {
+   struct stat status;
+   flock( file, LOCK_EX );
+   bool const extended = fstat( file, &status ) == 0
+      && ( static_cast<U64>( status.st_size ) >= size || ftruncate( file, static_cast<off_t>( size ) ) == 0 );
+   flock( file, LOCK_UN ); // a mapping would keep it beyond the closing
+   return extended;
+}
+
+Plinx::Mapping map( Vek::String const & path, U64 size, int flags, bool ( *provide )( int file, U64 size ) ) {
    std::error_code ignored; // the file cannot be opened then
    std::filesystem::create_directories( std::filesystem::path( path ).parent_path(), ignored );
    Plinx::Mapping mapping;
    int const file = open( path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC | flags, 0644 );
    struct stat status;
-   if( file >= 0 && fstat( file, &status ) == 0 ) {
-      U64 const length = static_cast<U64>( status.st_size );
-      // Unlike ftruncate, this cannot shrink a file that another process has just made longer.
-      if( length >= size || posix_fallocate( file, static_cast<off_t>( size - 1 ), 1 ) == 0 )
-         mapping = Plinx::Mapping( file, std::max( length, size ), PROT_READ | PROT_WRITE );
-   }
+   if( file >= 0 && provide( file, size ) && fstat( file, &status ) == 0 )
+      mapping = Plinx::Mapping( file, static_cast<U64>( status.st_size ), PROT_READ | PROT_WRITE );
    if( file >= 0 )
       close( file );
+   if( mapping ) {
+      guardPages();
+      mappedIs( mapping.data(), mapping.data() + mapping.size() );
+   }
    return mapping;
 }
 
@@ -47,11 +120,14 @@ Vek::String const & root() { return rootFolder(); }
 
 void rootIs( Vek::String const & folder ) { rootFolder() = folder; }
 
-Plinx::Mapping mapFile( Vek::String const & path, U64 size ) { return map( path, size, 0 ); }
+Plinx::Mapping mapFile( Vek::String const & path, U64 size ) { return map( path, size, 0, extend ); }
 
 Plinx::Mapping mapNewFile( Vek::String const & path, U64 size ) {
    unlink( path.c_str() );
-   return map( path, size, O_EXCL );
+   Plinx::Mapping mapping = map( path, size, O_EXCL, reserve );
+   if( !mapping )
+      unlink( path.c_str() );
+   return mapping;
 }
 
 void zero( std::byte * data, U64 size ) {

@@ -3,6 +3,9 @@
 // the one that the environment variable SHARED_MEM_ROOT names, else a folder in the machine's memory file system.
 //
 // A file keeps its contents until it is removed, whoever dies. It never shrinks, so a mapping stays good.
+//
+// Large files take room only where they hold something. When there is none left, what is written to such a place stays
+// with the process: it reads it back, nobody else sees it, and operators are told.
 
 #include "plinx/Reader.h"
 #include "vek/Types.h"
@@ -15,7 +18,7 @@ void rootIs( Vek::String const & folder ); // for tests, before anything is open
 // Opens or makes a file and its folders and maps it for writing, with at least `size` bytes; new ones are 0.
 Plinx::Mapping mapFile( Vek::String const & path, U64 size );
 
-// The same with a new file of that name. Who has the former one open keeps it.
+// The same with a new file of that name, which has all its room from the start. Who has the former one open keeps it.
 Plinx::Mapping mapNewFile( Vek::String const & path, U64 size );
 
 // Zeroes writable shared memory and gives its pages back.

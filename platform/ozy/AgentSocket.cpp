@@ -1,6 +1,6 @@
 #include "ozy/AgentSocket.h"
 
-#include "vek/Loop.h"
+#include "vek/FilesOfTheDead.h"
 #include "vek/Trace.h"
 
 #include <csignal>
@@ -18,6 +18,7 @@ namespace {
 Vek::Trace trace( "AgentSocket" );
 
 constexpr std::size_t longestLine = 4096;
+constexpr std::size_t mostConnections = 16;
 
 int listenAt( Vek::String const & path ) {
    sockaddr_un address{ AF_UNIX, {} };
@@ -37,9 +38,13 @@ int listenAt( Vek::String const & path ) {
 
 } // namespace
 
-AgentSocketHandlerSm::AgentSocketHandlerSm( Vek::String const & name ) : Entity( name ) {
+AgentSocketHandlerSm::AgentSocketHandlerSm( Vek::String const & name )
+   : Entity( name ),
+     listening_( Vek::activityManager().clock(), this, &AgentSocketHandlerSm::handleListen ) {
    static U32 sockets = 0; // an agent may start again in the same process
-   path_ = std::filesystem::temp_directory_path() / Vek::format( "%s-%d.%d", name, getpid(), sockets++ );
+   Vek::String const prefix = std::filesystem::temp_directory_path() / ( name + '-' );
+   Vek::removeFilesOfTheDead( prefix );
+   path_ = prefix + Vek::format( "%d.%d", getpid(), sockets++ );
    socket_ = listenAt( path_ );
    if( socket_ < 0 ) {
       VEK_TRACE( trace, 0, "no debug socket at ", path_ );
@@ -47,12 +52,11 @@ AgentSocketHandlerSm::AgentSocketHandlerSm( Vek::String const & name ) : Entity(
       return;
    }
    std::signal( SIGPIPE, SIG_IGN ); // a client may leave before its answer
-   Vek::activityManager().readable( socket_, [ this ] { handleConnection(); } );
 }
 
 AgentSocketHandlerSm::~AgentSocketHandlerSm() {
    while( !connections_.empty() )
-      close( connections_.begin()->first );
+      close( connections_.begin() );
    if( socket_ < 0 )
       return;
    Vek::activityManager().readable( socket_ );
@@ -60,21 +64,32 @@ AgentSocketHandlerSm::~AgentSocketHandlerSm() {
    unlink( path_.c_str() );
 }
 
-void AgentSocketHandlerSm::handleConnection() {
-   int const fd = accept4( socket_, nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC );
-   if( fd < 0 )
-      return;
-   connections_[ fd ];
-   Vek::activityManager().readable( fd, [ this, fd ] { handleInput( fd ); } );
+void AgentSocketHandlerSm::handleListen() {
+   if( socket_ >= 0 )
+      Vek::activityManager().readable( socket_, [ this ] { handleConnection(); } );
 }
 
-void AgentSocketHandlerSm::handleInput( int fd ) {
+void AgentSocketHandlerSm::handleConnection() {
+   int const fd = accept4( socket_, nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC );
+   if( fd < 0 && ( errno == EMFILE || errno == ENFILE || errno == ENOBUFS || errno == ENOMEM ) ) {
+      Vek::activityManager().readable( socket_ ); // who waits there would keep the loop busy
+      listening_.timeMinIs( Vek::System::currentTime() + 1 );
+   }
+   if( fd < 0 )
+      return;
+   if( connections_.size() == mostConnections )
+      close( connections_.begin() );
+   auto const its = connections_.insert( connections_.end(), { fd, "" } );
+   Vek::activityManager().readable( fd, [ this, its ] { handleInput( its ); } );
+}
+
+void AgentSocketHandlerSm::handleInput( Connections::iterator its ) {
    Vek::Ptr const kept( this ); // a command may end the agent
    char chunk[ 1024 ];
-   ssize_t const bytes = read( fd, chunk, sizeof chunk );
+   ssize_t const bytes = read( its->fd, chunk, sizeof chunk );
    if( bytes < 0 && errno == EAGAIN )
       return;
-   Vek::String & text = connections_[ fd ];
+   Vek::String & text = its->text;
    if( bytes > 0 )
       text.append( chunk, static_cast<std::size_t>( bytes ) );
    else if( !text.empty() )
@@ -82,10 +97,10 @@ void AgentSocketHandlerSm::handleInput( int fd ) {
    for( std::size_t end; ( end = text.find( '\n' ) ) != text.npos; ) {
       Vek::String const line = text.substr( 0, end );
       text.erase( 0, end + 1 );
-      handleLine( fd, line );
+      handleLine( its->fd, line );
    }
    if( bytes <= 0 || text.size() > longestLine )
-      close( fd );
+      close( its );
 }
 
 void AgentSocketHandlerSm::handleLine( int fd, Vek::String const & line ) {
@@ -97,10 +112,10 @@ void AgentSocketHandlerSm::handleLine( int fd, Vek::String const & line ) {
       dprintf( fd, "unknown command type: %s\n", type.c_str() );
 }
 
-void AgentSocketHandlerSm::close( int fd ) {
-   Vek::activityManager().readable( fd );
-   ::close( fd );
-   connections_.erase( fd );
+void AgentSocketHandlerSm::close( Connections::iterator its ) {
+   Vek::activityManager().readable( its->fd );
+   ::close( its->fd );
+   connections_.erase( its );
 }
 
 } // namespace Ozy

@@ -6,10 +6,13 @@
 //
 // What users rely on:
 //  - Commands run from the loop, one after the other. Answers go straight to the descriptor that comes with them.
-//  - Nothing that a client sends, or leaves unread, can hold up the agent or end it.
+//  - Nothing that a client sends, or leaves unread, can hold up the agent or end it. There are 16 clients at most: the
+//    next one takes the place of the one that has been there the longest.
 //  - An agent that gets no socket says so in a trace and works without.
 
-#include "vek/Entity.h"
+#include "vek/Loop.h"
+
+#include <list>
 
 namespace Ozy {
 
@@ -41,14 +44,22 @@ class AgentSocketHandlerSm : public Vek::Entity {
    Vek::String const & path() const { return path_; } // empty: no socket
 
  private:
+   struct Connection {
+      int fd;
+      Vek::String text; // what came of the next line
+   };
+   using Connections = std::list<Connection>; // oldest first
+
+   void handleListen();
    void handleConnection();
-   void handleInput( int fd );
+   void handleInput( Connections::iterator its );
    void handleLine( int fd, Vek::String const & line );
-   void close( int fd );
+   void close( Connections::iterator its );
 
    Vek::String path_;
    int socket_ = -1;
-   std::map<int, Vek::String> connections_; // what came of the next line
+   Connections connections_;
+   Vek::Timer listening_;
 };
 
 } // namespace Ozy

@@ -30,7 +30,8 @@ class Map : public Storage {
          table_ = {};
       if( !table_ && mapping_ && header( mapping_ )->format )
          tell( "Starts afresh: ", path_ );
-      moveTo( std::max( capacity, table_.capacity() ), 0 );
+      if( !moveTo( std::max( capacity, table_.capacity() ), 0 ) )
+         tidy( 0 );
       return !path_.empty();
    }
 
@@ -68,8 +69,9 @@ class Map : public Storage {
          write( slot, record );
          return;
       }
-      if( free_.empty() && ( !table_ || table_->used == table_.capacity() ) )
-         moveTo( 2 * table_.capacity(), table_.present );
+      if( free_.empty() && ( !table_ || table_->used == table_.capacity() )
+         && !moveTo( 2 * table_.capacity(), table_.present ) )
+         return; // it costs this record
       if( free_.empty() )
          slot = table_->used++;
       else {
@@ -202,19 +204,20 @@ class Map : public Storage {
       if( slot != table_.broken )
          return slot;
       doCorruptionDetected( "Broken index in " + path_ );
-      moveTo( table_.capacity(), table_.present );
+      tidy( table_.present );
       return table_.find( key );
    }
 
-   // Moves to new memory, every record to its old slot, and makes the index anew. Records in the middle of a change
-   // stay as they are if `halfWritten` is `present`, else as they were before it.
-   void moveTo( U32 capacity, U32 halfWritten ) {
+   // Moves to new memory, every record to its old slot. False: there is no room for it beside the old one.
+   bool moveTo( U32 capacity, U32 halfWritten ) {
       capacity = std::bit_ceil( std::max( capacity, table_.leastCapacity ) );
       U64 const bytes = table_.bytes( capacity );
       Mapping mapping = path_.empty() ? Mapping() : Mem::mapNewFile( path_ + ".new", bytes );
       if( !mapping ) {
          if( !path_.empty() )
-            tell( "No room, kept private: ", path_ );
+            tell( table_ ? "No room to move: " : "No room, kept private: ", path_ );
+         if( !path_.empty() && table_ )
+            return false;
          path_.clear();
          mapping = Mapping( -1, bytes, PROT_READ | PROT_WRITE );
          if( !mapping )
@@ -228,28 +231,48 @@ class Map : public Storage {
       to.type = type();
       to.birth = table_ ? table_->birth : newBirth();
       Table<K, R> const from = std::exchange( table_, Table<K, R>( mapping, path_ ) );
-      to.used = from ? std::min( from->used.load(), from.capacity() ) : 0;
-      to.changes = from ? from->changes + 1 : 0;
+      if( from ) {
+         to.used = std::min( from->used.load(), from.capacity() );
+         to.changes = from->changes.load();
+         to.saved = from->saved.load();
+         for( U32 slot = 0; slot < to.used; ++slot )
+            table_.state( slot ) = from.state( slot ).load();
+         std::memcpy( static_cast<void *>( table_.record( 0 ) ), from.record( 0 ), to.used * sizeof( R ) );
+         std::memcpy( static_cast<void *>( table_.savedRecord() ), from.savedRecord(), sizeof( R ) );
+      }
+      tidy( halfWritten );
+      if( !path_.empty() )
+         replace( header( mapping_ ), path_ );
+      mapping_ = std::move( mapping );
+      return true;
+   }
+
+   // Makes the index anew. Records in the middle of a change stay as they are if `halfWritten` is `present`, else as
+   // they were before it.
+   void tidy( U32 halfWritten ) {
+      table_->links = table_->links | 1; // readers wait
+      std::atomic_thread_fence( std::memory_order_release );
+      table_->count = 0;
+      table_->used = std::min( table_->used.load(), table_.capacity() );
+      for( U32 chain = 0; chain < table_.capacity(); ++chain )
+         table_.chain( chain ).store( 0, std::memory_order_relaxed );
       free_.clear();
-      for( U32 slot = 0; slot < to.used; ++slot ) {
-         U32 state = from.state( slot );
-         R const * record = from.record( slot );
-         if( state & from.changing ) {
-            bool const undone = !halfWritten && state & from.present && from->saved == slot + 1;
+      for( U32 slot = 0; slot < table_->used; ++slot ) {
+         U32 state = table_.state( slot );
+         if( state & table_.changing ) {
+            bool const undone = !halfWritten && state & table_.present && table_->saved == slot + 1;
             if( undone )
-               record = from.savedRecord();
-            state = settled( state, undone ? from.present : halfWritten );
+               std::memcpy( static_cast<void *>( table_.record( slot ) ), table_.savedRecord(), sizeof( R ) );
+            state = settled( state, undone ? table_.present : halfWritten );
+            table_.state( slot ).store( state, std::memory_order_release );
          }
-         table_.state( slot ) = state;
-         std::memcpy( static_cast<void *>( table_.record( slot ) ), record, sizeof( R ) ); // of one removed, the key
-         if( state & from.present )
+         if( state & table_.present )
             link( slot );
          else
             free_.push_back( slot );
       }
-      if( !path_.empty() )
-         replace( header( mapping_ ), path_ );
-      mapping_ = std::move( mapping );
+      count( table_->changes );
+      count( table_->links );
    }
 
    static U32 settled( U32 state, U32 presence ) {

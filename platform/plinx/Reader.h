@@ -242,9 +242,9 @@ class Table {
    // Chains hold slot numbers plus 1, and end in 0.
    std::atomic<U32> & next( U32 slot ) const { return numbers()[ capacity_ + slot ]; }
 
-   std::atomic<U32> & head( K const & key ) const {
-      return numbers()[ 2 * capacity_ + ( hashOf( key ) & ( capacity_ - 1 ) ) ];
-   }
+   std::atomic<U32> & chain( U32 number ) const { return numbers()[ 2 * capacity_ + number ]; }
+
+   std::atomic<U32> & head( K const & key ) const { return chain( hashOf( key ) & ( capacity_ - 1 ) ); }
 
    R * record( U32 slot ) const { return reinterpret_cast<R *>( numbers() + 3 * capacity_ ) + slot; }
 

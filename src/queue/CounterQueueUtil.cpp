@@ -58,7 +58,6 @@ FapRevMajor fapRevMajorForEgressCounters( Vek::Ptr<Status const> const & status 
          chosen = major;
       VEK_ASSERT( CrpsCounters::egressEntryGroupSize( major ) == CrpsCounters::egressEntryGroupSize( chosen ) );
    }
-   VEK_ASSERT( chosen != majorUnknown_ );
    return chosen;
 }
 
@@ -69,7 +68,6 @@ FapRevMajor fapRevMajorForEgressTmCounters( Vek::Ptr<Status const> const & statu
       if( useEgqTm( major )
          && ( chosen == majorUnknown_ || Entries::numEntries( major ) > Entries::numEntries( chosen ) ) )
          chosen = major;
-   VEK_ASSERT( chosen != majorUnknown_ );
    return chosen;
 }
 

@@ -20,7 +20,8 @@ bool isNonSubIntfPortChannelIntfId( Nelto::IntfId const & intfId );
 bool chassisSupportsEgqQueueCounters( Vek::Ptr<Hardware::Kora::Status const> const & status );
 bool chassisSupportsEgqTmQueueCounters( Vek::Ptr<Hardware::Kora::Status const> const & status );
 
-// The major whose layout egress entries of ports follow that exist on every FAP. Only for a chassis that counts so.
+// The major whose layout egress entries of ports follow that exist on every FAP. `majorUnknown_` where no chip counts
+// so: then there is no such entry.
 Hardware::Kora::FapRevMajor fapRevMajorForEgressCounters( Vek::Ptr<Hardware::Kora::Status const> const & status );
 Hardware::Kora::FapRevMajor fapRevMajorForEgressTmCounters( Vek::Ptr<Hardware::Kora::Status const> const & status );
 

@@ -73,6 +73,15 @@ TEST_F( Memory, dmaChunksOutliveTheirProcess ) {
    EXPECT_FALSE( dmamem_ptr( 0 ) );
 }
 
+TEST_F( Memory, aGarbledListCostsItsChunksOnly ) {
+   ASSERT_TRUE( dmamem_alloc_func( "garbled", 100'000, "", 0 ) );
+   U32 const intact = dmamem_alloc_func( "intact", 100'000, "", 0 );
+   Plinx::Mapping const file = Mem::mapFile( Mem::root() + "/dmamem", 0 );
+   std::memset( file.data(), 0xff, 140 ); // an endless chunk without a name
+   EXPECT_EQ( dmamem_alloc_func( "intact", 100'000, "", 0 ), intact );
+   EXPECT_TRUE( dmamem_alloc_func( "garbled", 100'000, "", 0 ) );
+}
+
 TEST_F( Memory, anotherSizeNeedsTheChunkFreed ) {
    U32 const first = dmamem_alloc_func( "CmdRing", 6664, "agent", 0 );
    *static_cast<U32 *>( dmamem_ptr( first ) ) = 7;

@@ -2,12 +2,15 @@
 #include "ozy/AgentSocket.h"
 #include "ozy/MaybeU63.h"
 #include "ozy/Task.h"
+#include "vek/FilesOfTheDead.h"
 
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <fstream>
 #include <sys/socket.h>
 #include <sys/un.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 using Ozy::MaybeU63;
@@ -137,6 +140,56 @@ TEST_F( Socket, noClientEndsTheAgent ) {
    char byte;
    EXPECT_EQ( read( endless, &byte, 1 ), 0 ) << "still open";
    close( endless );
+}
+
+TEST_F( Socket, aNewClientTakesTheOldestsPlace ) {
+   std::vector<int> clients;
+   for( U32 number = 0; number != 20; ++number ) {
+      clients.push_back( connected() );
+      runLoop();
+   }
+   char byte;
+   EXPECT_EQ( read( clients[ 3 ], &byte, 1 ), 0 ) << "still open";
+   say( clients[ 4 ], "debug old\n" );
+   say( clients[ 19 ], "debug new\n" );
+   EXPECT_EQ( answer( clients[ 4 ] ) + answer( clients[ 19 ] ), "[old]\n[new]\n" );
+   std::for_each( clients.begin(), clients.end(), close );
+}
+
+TEST_F( Socket, waitsUntilThereAreDescriptorsAgain ) {
+   System::timeIs( System::currentTime() );
+   int const client = connected();
+   std::vector<int> taken;
+   for( int fd; ( fd = dup( 0 ) ) >= 0; )
+      taken.push_back( fd );
+   runLoop(); // ends
+   std::for_each( taken.begin(), taken.end(), close );
+   EXPECT_EQ( write( client, "debug\n", 6 ), 6 );
+   activityManager().runUntil( System::currentTime() + 2 );
+   EXPECT_EQ( answer( client ), "[]\n" );
+   close( client );
+}
+
+TEST( FilesOfTheDead, areRemovedButForTheNewest ) {
+   namespace fs = std::filesystem;
+   fs::path const folder = fs::temp_directory_path() / ( "dead-" + std::to_string( getpid() ) );
+   fs::create_directories( folder );
+   pid_t const dead = fork();
+   if( !dead )
+      _exit( 0 );
+   waitpid( dead, nullptr, 0 );
+   auto const make = [ & ]( String const & name, int age ) {
+      std::ofstream( folder / name ) << name;
+      fs::last_write_time( folder / name, fs::file_time_type::clock::now() - std::chrono::hours( age ) );
+   };
+   make( "agent-" + std::to_string( dead ) + ".0", 2 );
+   make( "agent-" + std::to_string( dead ) + ".1", 1 );
+   make( "agent-" + std::to_string( getpid() ) + ".0", 3 );
+   make( "agent-of-others", 4 );
+   Vek::removeFilesOfTheDead( folder / "agent-", 1 );
+   EXPECT_FALSE( fs::exists( folder / ( "agent-" + std::to_string( dead ) + ".0" ) ) );
+   EXPECT_EQ( std::distance( fs::directory_iterator( folder ), {} ), 3 );
+   fs::remove_all( folder );
 }
 
 TEST_F( Socket, commandsMayEndIt ) {

@@ -8,7 +8,9 @@
 
 #include <map>
 #include <random>
+#include <sched.h>
 #include <set>
+#include <sys/mount.h>
 
 namespace {
 
@@ -427,6 +429,45 @@ TEST_F( Storage, arraysOfAnotherLayoutStartAfresh ) {
    array.is( 3, 4 );
    EXPECT_EQ( reader[ 3 ], 4 );
    EXPECT_EQ( oldReader[ 3 ], 0 );
+}
+
+// A memory file system of 1 MiB of its own, below which all shared files lie.
+bool smallRoot() {
+   Vek::String const folder = std::filesystem::temp_directory_path();
+   Mem::rootIs( folder );
+   return unshare( CLONE_NEWNS ) == 0 && mount( nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr ) == 0
+      && mount( "none", folder.c_str(), "tmpfs", 0, "size=1m" ) == 0;
+}
+
+TEST( FullFileSystem, costsWhatNoLongerFits ) {
+   if( !ChildProcess( smallRoot ).succeeded() )
+      GTEST_SKIP() << "may not mount a file system";
+   EXPECT_TRUE( ChildProcess( [] {
+      smallRoot();
+      U32 messages = 0;
+      Vek::LogHandle::sinkIs( [ & ]( auto &, auto, auto & ) { ++messages; } );
+      Table table;
+      table.writerIs( path, 16 );
+      U32 fitting = 0;
+      for( U32 id = 0; id != 5000; ++id ) {
+         table.is( record( id, id ) );
+         fitting += table.lookup( key( id ) ).has_value();
+      }
+      Plinx::Array<U64> array;
+      array.writerIs( path );
+      array.resize( 1'000'000 );
+      for( U32 index = 0; index != array.size(); ++index )
+         array.is( index, index );
+      bool right = fitting > 500 && fitting < 5000 && messages == 1 && array[ 999'999 ] == 999'999;
+
+      table.is( record( 1, 7 ) );
+      Reader reader( Mem::root(), path );
+      right = right && reader.lookup( key( 1 ) )->words[ 0 ] == 7 && reader.size() == fitting;
+      Table next; // of another agent, with no room for a file of its own
+      next.writerIs( path, 16 );
+      next.is( record( 1, 8 ) );
+      return right && reader.lookup( key( 1 ) )->words[ 0 ] == 8 && contents( next ).size() == fitting;
+   } ).succeeded() );
 }
 
 TEST( Text, isCutAndFilledUp ) {

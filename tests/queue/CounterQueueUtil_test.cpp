@@ -43,6 +43,8 @@ TEST( CounterQueueUtil, knowsWhereAChassisCountsItsEgressQueues ) {
       chassisWith( { majorArad_, majorAradPlus_, majorJericho2_, majorJericho2c_, majorJericho2cPlus_ } );
    EXPECT_EQ( fapRevMajorForEgressCounters( mixed ), majorArad_ );
    EXPECT_EQ( fapRevMajorForEgressTmCounters( mixed ), majorJericho2c_ ) << "the first with the most entries";
+   EXPECT_EQ( fapRevMajorForEgressCounters( chassisWith( { majorJericho2_ } ) ), majorUnknown_ );
+   EXPECT_EQ( fapRevMajorForEgressTmCounters( chassisWith( { majorArad_ } ) ), majorUnknown_ );
 }
 
 TEST( CounterQueueUtil, theSumOfAllFapsHasTheMostCores ) {
