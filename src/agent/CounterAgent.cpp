@@ -3,6 +3,8 @@
 #include "agent/AgentTrace.h"
 #include "agent/FeatureMounts.h"
 
+#include <algorithm>
+
 namespace KoraCounters {
 
 using Vek::type;
@@ -35,7 +37,6 @@ void Agent::doMountsComplete( Keldo::MountStatus status, Vek::Ptr<Keldo::EntityM
    VEK_TRACE( agentTrace, 8, "Agent::doMountsComplete" );
    VEK_ASSERT( status == Keldo::mountSuccess_ );
    fetchMounts( entities );
-   VEK_ASSERT( koraStatus(), "no chip status: nothing can be counted" );
    clearCountersRequestIs();
    groupSizeInfoIs();
    createCommonSmInfo( entities );
@@ -50,10 +51,33 @@ void Agent::doMountsComplete( Keldo::MountStatus status, Vek::Ptr<Keldo::EntityM
    doCreateSms();
 }
 
-// A path with an entity of another type leaves its attribute null.
+namespace {
+
+// The attributes that some machine uses without asking whether they are there.
+constexpr std::string_view needed[] = { "sliceConfig", "koraStatus", "koraCliReqConfig", "tmMapping",
+   "mirrorRateLimitStatus", "debugConfig", "snapshotCliConfig", "debugCliConfig", "debugStatus", "intfConfig",
+   "intfStatus", "voqConfig", "voqStatus", "trafficClassMapping", "counterEngineStatusDirKoraCounters",
+   "counterEngineStatusDirKoraFap", "counterEngineStatus", "counterEngineHwConfig",
+   "fcFeatureConfigAgentRequestBaseDir", "fcFeatureConfigKoraCountersRequestDir", "fcFeatureStatusDir",
+   "counterEnginePollStatus", "ethIntfCounterWriterStatus", "globalIntfConfig", "qosStatus", "qosHwCounter",
+   "hwCapabilities", "bridgingHwEnabled", "uxoHwConfig", "pfcConfig", "pfcWatchdogConfig", "intfConfigDir",
+   "intfStatusDir" };
+
+template<class T>
+Vek::Ptr<T> fetched( Keldo::EntityManager const & entities, std::string_view attribute, Vek::String const & path ) {
+   Vek::Ptr<T> const entity = entities.getEntity<T>( path );
+   if( !entity && std::ranges::find( needed, attribute ) != std::end( needed ) )
+      VEK_FATAL( "Not what this agent knows at that path: ", path, " should be ", Vek::typeName<T>() );
+   return entity;
+}
+
+} // namespace
+
+// A path with an entity of another type leaves its attribute null, where the agent can do without.
 void Agent::fetchMounts( Vek::Ptr<Keldo::EntityManager> const & entities ) {
-#define MOUNT( attribute, Type, mode, path ) attribute##Is( entities->getEntity<Type>( mountPath( path ) ) );
-#define LOCAL( attribute, Type, name, path ) attribute##Is( entities->getEntity<Type const>( path ) );
+#define MOUNT( attribute, Type, mode, path )                                                                         \
+   attribute##Is( fetched<Type>( *entities, #attribute, mountPath( path ) ) );
+#define LOCAL( attribute, Type, name, path ) attribute##Is( fetched<Type const>( *entities, #attribute, path ) );
 #include "agent/AgentTable.h"
 }
 

@@ -68,6 +68,12 @@ TEST_F( AgentTest, aFailedMountStopsItWithTheReason ) {
    EXPECT_DEATH( start(), "status == Keldo::mountSuccess_.*CounterAgent.cpp.*[0-9]+" );
 }
 
+TEST_F( AgentTest, namesThePathThatItCannotDoWithout ) {
+   char const * const path = "hardware/kora/system/counter/config";
+   sw.entity<Vek::Entity>( path );
+   EXPECT_DEATH( start(), path );
+}
+
 TEST_F( AgentTest, livesWithoutSomeEntities ) { // where others stand, of types that it doesn't know
    sw.entity<Vek::Entity>( "hardware/kora/counter/debug/descriptor" );
    sw.entity<Vek::Entity>(
