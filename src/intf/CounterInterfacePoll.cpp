@@ -71,8 +71,10 @@ void CounterInterfaceSm::handleTimer() {
 
 // Somebody can't wait for the next step. It is done at once if it is the next.
 void CounterInterfaceSm::handleEnqueueRequest() {
-   if( intfLiteRingSm_->state() == SchanLiteRingState::idle )
-      handleTimer();
+   if( intfLiteRingSm_->state() != SchanLiteRingState::idle )
+      return;
+   lastScheduledPollTime_ = System::currentTime();
+   handleTimer();
 }
 
 void CounterInterfaceSm::handleProcessRequest() {

@@ -56,18 +56,18 @@ void LocalIntfCounterDir::populateCounter( FapIntfCounterRegInfo const & fapRegI
 void LocalIntfCounterDir::populateInDiscardCounter( FapIntfCounterRegInfo const & fapRegInfo ) {
    VEK_TRACE( intfTrace, 8, "CounterInterfaceSm::populateInDiscardCounter intfId( ", intfId, " ) fapRevision( ",
       placement.fapRevision, " )" );
-   inDiscards_ = {};
+   inDiscardCounters_ = {};
    if( placement.majorRev() <= majorAradPlus_ ) {
-      inDiscards_ = { nbiNumThrownBurstsRxPort_, nbiNumThrownBurstsRxHrf_ };
+      inDiscardCounters_ = { nbiNumThrownBurstsRxPort_, nbiNumThrownBurstsRxHrf_ };
       addInDiscard( fapRegInfo, nbiNumThrownBurstsRxPort_, serdes_.thrownBurstsRegIndex );
       if( !serdes_.burstHrf.isNull() )
          addInDiscard( fapRegInfo, nbiNumThrownBurstsRxHrf_, static_cast<U8>( serdes_.burstHrf ) );
    } else if( placement.majorRev() <= majorQumranAx_ ) {
-      inDiscards_ = { nbiIndiscardPort_, nbiIndiscardPriorityPort_ };
-      for( U32 const counterEnum : inDiscards_ )
+      inDiscardCounters_ = { nbiIndiscardPort_, nbiIndiscardPriorityPort_ };
+      for( U32 const counterEnum : inDiscardCounters_ )
          addInDiscard( fapRegInfo, counterEnum, serdes_.nifRegInfoIndex );
    } else if( placement.isBlackhawk() ) {
-      inDiscards_ = { cduIndiscardPort_ };
+      inDiscardCounters_ = { cduIndiscardPort_ };
       addInDiscard( fapRegInfo, cduIndiscardPort_, serdes_.nifRegInfoIndex );
    }
 }
@@ -178,14 +178,10 @@ void LocalIntfCounterDir::readResponses() {
 
 U64 LocalIntfCounterDir::doLookupInDiscardForIntf() {
    VEK_TRACE( intfTrace, 8, "CounterInterfaceSm::doLookupInDiscardForIntf intfId: ", intfId );
-   if( serdes_.pfcLlfcWorkaroundRequired ) {
-      constexpr U32 countedAsDiscards[] = { 111, 112 };
-      for( U32 const counterEnum : countedAsDiscards )
-         inDiscardsResidual_ += val( counterEnum );
-   }
-   U64 const wrong = std::min( inDiscardsPrevious_, inDiscardsResidual_ );
-   inDiscardsResidual_ -= wrong;
-   return std::exchange( inDiscardsPrevious_, val( inDiscards_[ 0 ] ) + val( inDiscards_[ 1 ] ) ) - wrong;
+   constexpr U32 countedAsDiscards[] = { 111, 112 };
+   U64 const wrongly =
+      serdes_.pfcLlfcWorkaroundRequired ? val( countedAsDiscards[ 0 ] ) + val( countedAsDiscards[ 1 ] ) : 0;
+   return inDiscards_.told( val( inDiscardCounters_[ 0 ] ) + val( inDiscardCounters_[ 1 ] ), wrongly );
 }
 
 } // namespace KoraCounters

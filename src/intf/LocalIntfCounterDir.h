@@ -73,6 +73,19 @@ struct LocalDescCounter { // a register, or a row of a memory
    U32 const * response = nullptr;
 };
 
+// Packets that came in and were dropped. They are told one poll late, when what was wrongly counted among them is known.
+struct InDiscards {
+   U64 told( U64 counted, U64 wrongly ) {
+      residual += wrongly;
+      U64 const taken = std::min( previous, residual );
+      residual -= taken;
+      return std::exchange( previous, counted ) - taken;
+   }
+
+   U64 previous = 0;
+   U64 residual = 0; // still to be taken off
+};
+
 class LocalIntfCounterDir {
  public:
    static constexpr U32 counterEnums = Hardware::Kora::lastPortMib_ + 1;
@@ -105,9 +118,7 @@ class LocalIntfCounterDir {
    bool readsAsked() const { return readsAsked_; }
    void readResponses();
 
-   // Packets that came in and were dropped. They are told one poll late, when what was wrongly counted among them is
-   // known.
-   U64 doLookupInDiscardForIntf();
+   U64 doLookupInDiscardForIntf(); // once a poll
 
    Nelto::IntfId const intfId;
    PortPlacement placement;
@@ -136,9 +147,8 @@ class LocalIntfCounterDir {
    std::vector<LocalCounter> counter_;
    std::array<U64, counterEnums> val_{};
    SerdesSpecificInfo serdes_;
-   std::array<U32, 2> inDiscards_{}; // the counters that make them up; 0: none
-   U64 inDiscardsPrevious_ = 0;
-   U64 inDiscardsResidual_ = 0; // still to be taken off
+   std::array<U32, 2> inDiscardCounters_{}; // 0: none
+   InDiscards inDiscards_;
 };
 
 } // namespace KoraCounters

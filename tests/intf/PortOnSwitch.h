@@ -15,15 +15,21 @@ using Interface::EthIntfCounterPlinx;
 using Interface::IntfStatistics;
 using Sim::Chip;
 
-struct IntfTest : testing::Test {
-   static constexpr U32 slot = 3;
+struct PortOnSwitch {
+   enum : U32 { inUcastFrames = 0x6d, outUcastFrames = 0x90 };
 
-   void start( Sim::FapRevision revision ) {
-      sw.card( slot, revision ).ports( 1 );
-      restart();
+   explicit PortOnSwitch( Sim::FapRevision revision, U32 port = 1 )
+      : intf( "Ethernet3/" + std::to_string( port ) ),
+        number( port - 1 ) {
+      sw.card( 3, revision ).ports( port );
+      Vek::LogHandle::sinkIs( [ this ]( Vek::String const & id, Vek::LogSeverity, Vek::String const & text ) {
+         logs.push_back( id + ": " + text );
+      } );
    }
 
-   void restart() {
+   ~PortOnSwitch() { Vek::LogHandle::sinkIs( nullptr ); }
+
+   void start() { // or again
       agent = nullptr;
       sw.stop();
       sw.start( agentFactory );
@@ -32,9 +38,7 @@ struct IntfTest : testing::Test {
 
    Vek::Ptr<Chip> chip() const { return sw.chip( sw.port( intf ).fapId ); }
 
-   Chip::Place place( U32 counter ) const {
-      return Chip::place( InterfaceRegister( counter ), static_cast<U32>( sw.status()->nifPortId( intf ) ) );
-   }
+   Chip::Place place( U32 counter ) const { return Chip::place( InterfaceRegister( counter, 1 ), number ); }
 
    void count( std::initializer_list<std::pair<U32, U64>> counts ) const {
       for( auto const & [ counter, amount ] : counts )
@@ -45,9 +49,11 @@ struct IntfTest : testing::Test {
 
    U64 inUcast() const { return published().intfStatistics.counter[ IntfStatistics::inUcastPkts ]; }
 
-   Nelto::IntfId const intf = "Ethernet3/1";
+   Nelto::IntfId const intf;
+   U32 const number; // on its chip
    Sim::Switch sw;
    Agent * agent = nullptr;
+   std::vector<Vek::String> logs;
 };
 
 } // namespace KoraCounters

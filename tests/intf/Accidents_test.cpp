@@ -1,0 +1,126 @@
+// What may happen to a port while it is counted. Whatever it is, each frame is counted once.
+
+#include "tests/intf/PortOnSwitch.h"
+
+namespace KoraCounters {
+namespace {
+
+using SchanAccel::AccelErrorState;
+
+struct IntfAccidents : testing::Test {
+   void startCounting() {
+      port.start();
+      port.sw.run( 3 );
+   }
+
+   PortOnSwitch port{ Sim::Jericho2B0 };
+};
+
+TEST_F( IntfAccidents, aRegisterThatCannotBeReadKeepsItsCount ) {
+   startCounting();
+   port.count( { { port.inUcastFrames, 5 } } );
+   port.sw.run( 2 );
+   for( U32 const error : { 7u, AccelErrorState::noAnswer } ) {
+      port.count( { { port.inUcastFrames, 10 }, { port.outUcastFrames, 10 } } );
+      port.chip()->errorIs( port.place( port.inUcastFrames ), error, 2 );
+      port.sw.run( 2 );
+   }
+   EXPECT_EQ( port.inUcast(), 5 );
+   EXPECT_EQ( port.published().intfStatistics.counter[ IntfStatistics::outUcastPkts ], 20 );
+   port.sw.run( 4 );
+   EXPECT_EQ( port.inUcast(), 25 );
+}
+
+// Nothing from before reaches people, although the first read has missed a register.
+TEST_F( IntfAccidents, aRegisterMissedByTheFirstReadBeginsLater ) {
+   port.count( { { port.inUcastFrames, 1000 } } );
+   port.chip()->errorIs( port.place( port.inUcastFrames ), 7, 1 );
+   startCounting();
+   port.sw.run( 2 );
+   port.count( { { port.inUcastFrames, 5 } } );
+   port.sw.run( 2 );
+   EXPECT_EQ( port.inUcast(), 5 );
+}
+
+TEST_F( IntfAccidents, aPortThatIsNotAskedCountsNothing ) {
+   startCounting();
+   port.count( { { port.inUcastFrames, 5 } } );
+   port.sw.run( 2 );
+   auto const configs = port.sw.entity<Interface::AllEthPhyIntfConfigDir>( "interface/config/eth/phy/all" );
+   auto const config = configs->intfConfigDel( port.intf );
+   port.sw.run( 6 );
+   EXPECT_EQ( port.inUcast(), 5 );
+   configs->intfConfigIs( port.intf, config );
+   port.count( { { port.inUcastFrames, 5 } } );
+   port.sw.run( 2 );
+   EXPECT_EQ( port.inUcast(), 10 );
+}
+
+// Large frames are counted in two registers, which may be read in different polls.
+TEST_F( IntfAccidents, aLargeFrameIsOfOneSize ) {
+   startCounting();
+   port.count( { { 0x58, 3 } } );
+   port.sw.run( 2 );
+   port.count( { { 0x4a, 4 } } );
+   port.sw.run( 2 );
+   EXPECT_EQ( port.published().ethStatistics.counter[ 24 ], 3 );
+   EXPECT_EQ( port.published().ethStatistics.counter[ 25 ], 1 );
+}
+
+TEST_F( IntfAccidents, requestsLeaveTheBatchUnderWayAlone ) {
+   startCounting();
+   auto const requests = port.sw.entity<Uxo::Counters::CliConfig>( "counter/global/intfconfig" );
+   port.count( { { port.inUcastFrames, 5 } } );
+   requests->processRequestInc( 1 ); // there is none
+   requests->enqueueRequestInc( 1 );
+   port.sw.run( 0.01 );
+   port.count( { { port.inUcastFrames, 5 } } );
+   requests->enqueueRequestInc( 1 );
+   requests->processRequestInc( 1 );
+   EXPECT_EQ( port.inUcast(), 5 );
+   port.sw.run( 2.1 );
+   EXPECT_EQ( port.inUcast(), 10 );
+}
+
+TEST_F( IntfAccidents, aMisprogrammedPortIsSetUpAgain ) {
+   startCounting();
+   Chip::Place const ctrl = port.place( 0xa1 );
+   auto const right = port.chip()->words( ctrl );
+   ASSERT_EQ( right, std::vector<U32>{ 1 | 10240 << 1 } );
+   port.chip()->wordsIs( ctrl, { right[ 0 ] & ~1u } );
+   port.sw.run( 31 ); // from the first audit on
+   EXPECT_TRUE( port.logs.empty() );
+   port.count( { { port.inUcastFrames, 5 } } );
+   port.chip()->errorIs( ctrl, 7, 1 ); // and again, when that fails
+   port.sw.run( 10 );
+   EXPECT_EQ( port.logs,
+      ( std::vector<Vek::String>{
+         "KORA_COUNTER_INTF_MIB_MISPROGRAMMED: Misprogrammed MIB counters for interface Ethernet3/1" } ) );
+   EXPECT_EQ( port.chip()->words( ctrl ), right );
+   port.sw.run( 200 );
+   EXPECT_EQ( port.logs.size(), 1 );
+   EXPECT_EQ( port.inUcast(), 5 );
+}
+
+TEST_F( IntfAccidents, interfacesComeAndGo ) {
+   startCounting();
+   port.count( { { port.inUcastFrames, 5 } } );
+   auto const statuses = port.sw.entity<Interface::AllEthPhyIntfStatusDir>( "interface/status/eth/phy/all" );
+   statuses->intfStatusIs( port.intf, Vek::make<Interface::EthPhyIntfStatus>() ); // another object, the same port
+   port.sw.run( 2 );
+   EXPECT_EQ( port.inUcast(), 5 );
+
+   auto const writer =
+      port.sw.entity<Interface::EthIntfCounterWriterStatus>( "interface/ethIntfCounter/writerStatus/KoraCounters" );
+   EXPECT_TRUE( writer->intf( port.intf ) );
+   port.agent = nullptr;
+   port.sw.stop();
+   statuses->intfStatusDel( port.intf ); // while nobody is there
+   port.start();
+   EXPECT_FALSE( port.agent->allEthIntfCounters()->counterHas( port.intf ) );
+   EXPECT_FALSE( writer->intfHas( port.intf ) );
+   EXPECT_FALSE( port.agent->intfStatus()->qualifiedIntfHas( port.intf ) );
+}
+
+} // namespace
+} // namespace KoraCounters

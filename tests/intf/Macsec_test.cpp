@@ -1,0 +1,64 @@
+#include "tests/intf/PortOnSwitch.h"
+
+namespace KoraCounters {
+namespace {
+
+// The port counts all frames, the engine those that count.
+TEST( MacsecPorts, areCountedByTheirEngine ) {
+   PortOnSwitch port( Sim::JerichoB0 );
+   auto const engine = port.sw.table<UxoMacSec::Counters::Status>( "hardware/counter/macsec/Linecard3" );
+   auto const protection = port.sw.entity<Macsec::Status>( "macsec/status" );
+   auto const total = [ & ]( U64 frames ) {
+      UxoMacSec::Counters::MacSecIntfCounters its{ Vek::System::currentTime() };
+      its.counter[ 22 ] = frames;
+      engine->counterIs( { port.intf, its } );
+      port.count( { { port.inUcastFrames, 1'000'000 } } );
+      port.sw.run( 2 );
+   };
+   total( 1000 );
+   protection->intfIs( port.intf );
+   port.start();
+   port.sw.run( 1 );
+
+   struct {
+      char const * what;
+      std::function<void()> happens;
+      U64 shown;
+   } const steps[] = {
+      { "what it had counted before is no matter", [ & ] { total( 1000 ); }, 0 },
+      { "", [ & ] { total( 1100 ); }, 100 },
+      { "the agent is away",
+         [ & ] {
+            port.agent = nullptr;
+            port.sw.stop();
+            total( 1110 );
+            port.start();
+            port.sw.run( 1 );
+            total( 1111 );
+         },
+         111 },
+      { "the engine begins anew", [ & ] { total( 50 ); }, 111 },
+      { "", [ & ] { total( 55 ); }, 116 },
+      { "its table lacks the port",
+         [ & ] {
+            engine->counterDel( port.intf );
+            port.sw.run( 2 );
+         },
+         116 },
+      { "which comes back", [ & ] { total( 60 ); }, 121 },
+   };
+   for( auto const & [ what, happens, shown ] : steps ) {
+      happens();
+      EXPECT_EQ( port.inUcast(), shown ) << what;
+   }
+   EXPECT_GT( port.published().intfRates.inPkts, 0 );
+   protection->intfDel( port.intf );
+   total( 70 );
+   EXPECT_EQ( port.inUcast(), 1'000'121 );
+   protection->intfIs( port.intf );
+   total( 80 );
+   EXPECT_EQ( port.inUcast(), 1'000'131 );
+}
+
+} // namespace
+} // namespace KoraCounters

@@ -1,0 +1,128 @@
+#include "tests/intf/PortOnSwitch.h"
+
+namespace KoraCounters {
+namespace {
+
+struct PfcWatchdogTest : testing::Test {
+   static constexpr U32 pauses = 0x5b, releases = 0x63; // of priority 0
+
+   PfcWatchdogTest() {
+      port.sw.entity<Uxo::Counters::CliConfig>( "counter/global/intfconfig" )->pollIntervalIs( 1 );
+      mapping->mappingValidIs( true );
+      for( U32 tc = 0; tc != 7; ++tc ) // class 7 has no priority
+         mapping->tcToCosIs( tc, tc );
+      portConfig->enabledIs( true );
+      portConfig->prioritiesIs( 1 << 3 );
+      config->portConfigIs( port.intf.stringValue(), portConfig );
+      config->watchdogPollPeriodIs( 1 );
+      config->watchdogTimeoutIs( 1 );
+      config->recoveryConfigIs( { .recoveryTimeout = 2 } );
+      port.start();
+      port.sw.run( 0.5 );
+   }
+
+   // One poll, with pause frames of these priorities.
+   void poll( std::initializer_list<U32> paused = {} ) {
+      for( U32 const priority : paused )
+         port.count( { { pauses + priority, 12 } } );
+      port.sw.run( 1 );
+   }
+
+   std::set<U32> stuck() const {
+      std::set<U32> classes;
+      if( auto const its = congested->congestedPort( port.intf ) )
+         for( auto const & [ tc, is ] : its->tc() )
+            classes.insert( tc );
+      return classes;
+   }
+
+   PortOnSwitch port{ Sim::JerichoB0 };
+   Vek::Ptr<TrafficClassMapping> const mapping =
+      port.sw.entity<TrafficClassMapping>( "hardware/kora/counter/trafficClassMapping" );
+   Vek::Ptr<Pfc::Config> const config = port.sw.entity<Pfc::Config>( "dcb/pfc/config" );
+   Vek::Ptr<Pfc::PortConfig> const portConfig = Vek::make<Pfc::PortConfig>();
+   Vek::Ptr<Hardware::Kora::PfcWatchdogConfig> const congested =
+      port.sw.entity<Hardware::Kora::PfcWatchdogConfig>( "hardware/kora/pfcWatchdog/config" );
+   std::set<U32> const none, third{ 3 };
+};
+
+TEST_F( PfcWatchdogTest, declaresPausedQueuesStuckUntilThePausesAreOver ) {
+   poll( { 3 } );
+   port.count( { { releases + 3, 1 } } ); // the queue may send in between
+   poll( { 3 } );
+   poll( { 3 } );
+   EXPECT_EQ( stuck(), none );
+   poll( { 3 } );
+   EXPECT_EQ( stuck(), third );
+   poll();
+   poll( { 3 } );
+   poll();
+   poll();
+   EXPECT_EQ( stuck(), third );
+   poll();
+   EXPECT_EQ( stuck(), none );
+   EXPECT_TRUE( port.logs.empty() );
+
+   poll( { 5 } ); // which isn't configured
+   EXPECT_EQ( port.logs,
+      ( std::vector<Vek::String>{ "PFC_UNCONFIGURED_PRIORITY: Priority 5 on interface Ethernet3/1 received 12 "
+                                  "priority flow control pause frames" } ) );
+}
+
+TEST_F( PfcWatchdogTest, forgetsWhatWasBegunWhenItCannotLook ) {
+   auto const statuses = port.sw.entity<Interface::AllEthPhyIntfConfigDir>( "interface/config/eth/phy/all" );
+   std::function<void()> const interruptions[] = {
+      [ & ] {
+         config->watchdogPollPeriodIs( 0 );
+         poll();
+         config->watchdogPollPeriodIs( 1 );
+      },
+      [ & ] { // the port isn't counted
+         auto const its = statuses->intfConfigDel( port.intf );
+         poll();
+         statuses->intfConfigIs( port.intf, its );
+      },
+      [ & ] {
+         mapping->mappingValidIs( false );
+         poll( { 3 } );
+         mapping->mappingValidIs( true );
+      },
+   };
+   for( auto const & interruption : interruptions ) {
+      poll( { 3 } );
+      interruption();
+      poll( { 3 } );
+      EXPECT_EQ( stuck(), none );
+      poll();
+   }
+}
+
+TEST_F( PfcWatchdogTest, releasesWhatIsNoLongerItsOwn ) {
+   std::function<void()> const changes[] = {
+      [ & ] { portConfig->prioritiesIs( 0 ); },
+      [ & ] { portConfig->enabledIs( false ); },
+      [ & ] { config->portConfigDel( port.intf.stringValue() ); },
+      [ & ] { config->watchdogPollPeriodIs( 0 ); },
+      [ & ] {
+         mapping->tcToCosIs( 3, 6 );
+         poll();
+      },
+   };
+   for( auto const & change : changes ) {
+      poll( { 3 } );
+      poll( { 3 } );
+      EXPECT_EQ( stuck(), third );
+      change();
+      EXPECT_EQ( stuck(), none );
+      EXPECT_EQ( congested->congestedPorts(), 0 );
+      mapping->tcToCosIs( 3, 3 );
+      portConfig->prioritiesIs( 1 << 3 );
+      portConfig->enabledIs( true );
+      config->portConfigIs( port.intf.stringValue(), portConfig );
+      config->watchdogPollPeriodIs( 1 );
+      port.sw.run( 1.5 ); // its polls may have a new rhythm
+   }
+}
+
+} // namespace
+} // namespace KoraCounters
