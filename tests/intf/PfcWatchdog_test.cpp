@@ -8,9 +8,6 @@ struct PfcWatchdogTest : testing::Test {
 
    PfcWatchdogTest() {
       port.sw.entity<Uxo::Counters::CliConfig>( "counter/global/intfconfig" )->pollIntervalIs( 1 );
-      mapping->mappingValidIs( true );
-      for( U32 tc = 0; tc != 7; ++tc ) // class 7 has no priority
-         mapping->tcToCosIs( tc, tc );
       portConfig->enabledIs( true );
       portConfig->prioritiesIs( 1 << 3 );
       config->portConfigIs( port.intf.stringValue(), portConfig );
@@ -18,14 +15,16 @@ struct PfcWatchdogTest : testing::Test {
       config->watchdogTimeoutIs( 1 );
       config->recoveryConfigIs( { .recoveryTimeout = 2 } );
       port.start();
-      port.sw.run( 0.5 );
+      mapping->tcToCosDel( 7 ); // which then has no priority
    }
 
    // One poll, with pause frames of these priorities.
    void poll( std::initializer_list<U32> paused = {} ) {
       for( U32 const priority : paused )
          port.count( { { pauses + priority, 12 } } );
-      port.sw.run( 1 );
+      for( U32 const polls = port.agent->intfStatus()->fetchCount();
+           port.agent->intfStatus()->fetchCount() == polls; )
+         port.sw.run( 0.1 );
    }
 
    std::set<U32> stuck() const {
@@ -120,7 +119,7 @@ TEST_F( PfcWatchdogTest, releasesWhatIsNoLongerItsOwn ) {
       portConfig->enabledIs( true );
       config->portConfigIs( port.intf.stringValue(), portConfig );
       config->watchdogPollPeriodIs( 1 );
-      port.sw.run( 1.5 ); // its polls may have a new rhythm
+      poll();
    }
 }
 
