@@ -110,6 +110,7 @@ class Revision { // that may be present
 
 CounterPopulateHelper::CounterPopulateHelper( Vek::Ptr<FapDescriptorDir> const & descriptorDir,
    Vek::Ptr<Hardware::Kora::FapRevMajorList const> const & fapRevMajorList ) {
+   VEK_TRACE( trace, 8, "CounterPopulateHelper::handleInitialized" );
    VEK_ASSERT( fapRevMajorList );
    descriptorDir->descDelAll();
    auto const blocks = Vek::make<Hardware::Kora::FapRevBlockNameToAddr>();
@@ -118,6 +119,7 @@ CounterPopulateHelper::CounterPopulateHelper( Vek::Ptr<FapDescriptorDir> const &
       if( fapRevMajorList->fapRevMajorHas( revision.majorRev ) )
          revisions.emplace_back( revision, *descriptorDir, blocks->blockNameToAddr( revision ) );
 
+   VEK_TRACE( trace, 8, "CounterPopulate::processDescriptorList" );
    for( auto const * const list : { &aradDebugDescriptorList, &jerichoDebugDescriptorList,
            &jerichoTableDebugDescriptorList, &jericho2DebugDescriptorList, &jericho2TableDebugDescriptorList } ) {
       for( DescriptorStruct const & row : *list )

@@ -28,7 +28,9 @@ CounterSnapshotSm::CounterSnapshotSm( Vek::String const & name, Vek::Ptr<ConfigS
         snapshotCliConfig, this, { { CliConfigSnapshot::requestAttr, &CounterSnapshotSm::handleRequest } } ),
      snapshotConfig_( snapshotConfig, this,
         { { ConfigSnapshot::snapshotPeriodAttr, &CounterSnapshotSm::handleSnapshotPeriod, true } } ),
-     fapInfoDir_( fapInfoDir, this, &CounterSnapshotSm::handleFapInfo ) {}
+     fapInfoDir_( fapInfoDir, this, &CounterSnapshotSm::handleFapInfo ) {
+   VEK_TRACE( trace, 8, "CounterSnapshotSm::handleInitialized ", name );
+}
 
 void CounterSnapshotSm::handleSnapshotPeriod() {
    VEK_TRACE( trace, 8, "CounterSnapshotSm::handleSnapshotPeriod ", name() );

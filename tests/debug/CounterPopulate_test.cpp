@@ -1,4 +1,6 @@
 #include "debug/CounterPopulate.h"
+#include "debug/RegisterReads.h"
+#include "debug/SpecialCounters.h"
 #include "descriptors/DebugDescriptors.h"
 
 #include <gtest/gtest.h>
@@ -89,6 +91,78 @@ TEST_F( Population, TellsWhichAddressesAreUnknown ) {
    auto const descriptors = dir->desc( FapRevision::fapRevJerichoB0() )->descDir();
    EXPECT_TRUE( descriptors->nameToDescriptor( "Iqm1EnqueuePktCnt" )->isUnstated() );
    EXPECT_FALSE( descriptors->nameToDescriptor( "Iqm1DequeuePktCnt" )->isUnstated() );
+}
+
+TEST_F( Population, GivesTheReadsOfEachRevision ) {
+   struct {
+      FapRevision revision;
+      U32 registers; // with a known address
+      U32 externals;
+      U32 unstated;
+   } const rows[] = {
+      { FapRevision::fapRevAradA0(), 765, 0, 0 },
+      { FapRevision::fapRevJerichoA0(), 1227, 4, 165 },
+      { FapRevision::fapRevQumranAxA0(), 879, 0, 44 },
+      { FapRevision::fapRevJericho2B0(), 3772, 0, 238 },
+      { FapRevision::fapRevJericho2cA0(), 3008, 0, 615 },
+   };
+   for( auto const & [ revision, registers, externals, unstated ] : rows ) {
+      populate( { revision.majorRev } );
+      auto const descriptors = dir->desc( revision )->descDir();
+      RegisterReads const reads( revision, *descriptors );
+      EXPECT_EQ( reads.registers.size(), registers ) << revision;
+      EXPECT_EQ( reads.externals.size(), externals ) << revision;
+      EXPECT_EQ( registers + externals + unstated, descriptors->descriptors() ) << revision;
+   }
+}
+
+TEST( RegisterReads, AskTheRightBlock ) {
+   struct {
+      FapRevision revision;
+      U32 block;
+      bool isTable;
+      U32 command;
+   } const rows[] = {
+      { FapRevision::fapRevJericho2B0(), 0x2b5, false, 11u << 26 | 0x2b << 19 | 10 << 14 },
+      { FapRevision::fapRevJerichoB0(), 0x2b5, false, 11u << 26 | 0x35 << 19 },
+      { FapRevision::fapRevAradB1(), 0x25, true, 7u << 26 | 0x25 << 20 },
+   };
+   for( auto const & [ revision, block, isTable, command ] : rows ) {
+      Uxo::Counters::CounterDescriptorDir descriptors;
+      descriptors
+         .descriptorIs( 0, Vek::String( "Some" ), 32u, block, 0x165u, Uxo::Counters::increment_,
+            Uxo::Counters::plain_, Vek::String( "Some" ) )
+         ->isTableIs( isTable );
+      descriptors.descriptorCountIs( 1 );
+      EXPECT_EQ( RegisterReads( revision, descriptors ).registers.at( 0 ).command, ( std::array{ command, 0x165u } ) )
+         << revision;
+   }
+}
+
+// A name that isn't there would add nothing, and nobody would notice.
+TEST_F( Population, HoldsAllThatIsAddedUp ) {
+   using namespace Hardware::Kora;
+   populate( { majorArad_, majorAradPlus_, majorJericho_, majorJerichoPlus_, majorQumranAx_, majorJericho2_,
+      majorJericho2c_, majorJericho2cPlus_, majorQumran2a_ } );
+   std::map<FapRevMajor, std::array<std::size_t, 2>> found; // sums, and what they add up
+   for( auto const & [ revision, descriptor ] : dir->desc() ) {
+      auto & [ sums, counters ] = found[ revision.majorRev ] = {};
+      for( SpecialCounter const & counter : specialCounters() )
+         if( auto const names = counter.counterList( revision ) ) {
+            std::set<U32> indexes;
+            for( Vek::String const & name : *names )
+               indexes.insert( shmemIndexForCounter( descriptor->descDir(), name ) );
+            EXPECT_EQ( indexes.size(), names->size() ) << counter.name << " on " << revision;
+            EXPECT_FALSE( indexes.contains( ~0u ) ) << counter.name << " on " << revision;
+            ++sums;
+            counters += names->size();
+         }
+   }
+   EXPECT_EQ( found,
+      ( std::map<FapRevMajor, std::array<std::size_t, 2>>{ { majorArad_, { 20, 9 } }, { majorAradPlus_, { 20, 9 } },
+         { majorJericho_, { 24, 49 } }, { majorJerichoPlus_, { 24, 49 } }, { majorQumranAx_, { 21, 31 } },
+         { majorJericho2_, { 23, 84 } }, { majorJericho2c_, { 19, 36 } }, { majorJericho2cPlus_, {} },
+         { majorQumran2a_, {} } } ) );
 }
 
 // A block without an address would have its registers read from another block.

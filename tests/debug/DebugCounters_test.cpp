@@ -3,10 +3,13 @@
 #include "agent/AgentFactory.h"
 #include "features/Qos.h"
 #include "kora/Config.h"
+#include "kora/Tables.h"
 #include "koracounters/DebugDescriptors.h"
 #include "mem/Mem.h"
+#include "sampling/IreEventorCounterTable.h"
 #include "sim/DebugRegisters.h"
 #include "uxo/DebugCounters.h"
+#include "uxo/DropMonitors.h"
 #include "uxo/ShmemManager.h"
 #include "vek/Trace.h"
 
@@ -18,7 +21,11 @@ using namespace Uxo::Counters;
 using Hardware::Kora::FapRevision;
 
 struct DebugCounters : testing::Test {
-   ~DebugCounters() override { Vek::LogHandle::sinkIs( nullptr ); }
+   ~DebugCounters() override {
+      Vek::LogHandle::sinkIs( nullptr );
+      Vek::Trace::sinkIs( nullptr );
+      Vek::Trace::maskIs( "CounterFetchSm", 0 );
+   }
 
    void start( FapRevision revision ) {
       sw.card( 0, revision );
@@ -38,7 +45,8 @@ struct DebugCounters : testing::Test {
       Vek::String const path = "KoraDebugCounters/" + std::to_string( fap );
       Plinx::ArrayReader<U64> counts( Mem::root(), path + "/count" );
       Plinx::TableReader<Plinx::Text<64>, ShmemSnapshot> snapshots( Mem::root(), path + "/snapshot" );
-      return counts[ index ] - ( *snapshot ? counts[ snapshots.lookup( snapshot )->first + index ] : 0 );
+      auto const then = *snapshot ? snapshots.lookup( snapshot ) : std::nullopt;
+      return counts[ index ] - ( then ? counts[ then->first + index ] : 0 );
    }
 
    void request( char const * snapshot ) {
@@ -99,6 +107,149 @@ TEST_F( DebugCounters, comeFromTheChipToAllWhoReadThem ) {
    EXPECT_FALSE( lem->lemOverflow() );
    EXPECT_EQ(
       logs, ( std::vector<Vek::String>{ "KORA_ROUTING_LEM_RESOURCE_FULL", "KORA_ROUTING_LEM_RESOURCE_NORMAL" } ) );
+}
+
+// One bad answer costs one register.
+TEST_F( DebugCounters, takeEveryAnswerThatIsGood ) {
+   std::vector<Vek::String> traces;
+   Vek::Trace::maskIs( "CounterFetchSm", 1 );
+   Vek::Trace::sinkIs( [ & ]( auto const &, U32, Vek::String const & text ) { traces.push_back( text ); } );
+   start( FapRevision::fapRevJerichoB0() );
+   poll();
+   registerIs( "Ilkn_pmh0InterlakenRxBytesCntP0", { 1, 2, 0x15 } ); // 68 bits
+   registerIs( "Irr0McFifoDropFifo1", { 5, 6, 7 } );                // 352, with fields
+   registerIs( "Irr0McFifoDropFifo0", { 1, 1, 1 } );
+   registerIs( "Cgm0CgmUnicastPacketDescriptorDropCnt", { 8, 9 } ); // 32 of them count
+   registerIs( "Iqm1EnqueuePktCnt", { 10 } );                       // wherever that is
+   sw.chip( 0 )->errorIs( debugRegister( sw, 0, "Irr0McFifoDropFifo0" ), 1 );
+   poll();
+   EXPECT_EQ( count( "Ilkn_pmh0InterlakenRxBytesCntP0" ), 0x2'0000'0001u );
+   EXPECT_EQ( count( "Irr0McFifoDropFifo1.McFifoMirrorDrop" ), 7u );
+   EXPECT_EQ( count( "Irr0McFifoDropFifo0.McFifoFullDrop" ), 0u );
+   EXPECT_EQ( count( "Cgm0CgmUnicastPacketDescriptorDropCnt" ), 8u );
+   EXPECT_EQ( count( "Iqm1EnqueuePktCnt" ), 0u );
+   Plinx::TableReader<InternalDrop::InternalDropKey, InternalDrop::InternalDropEntry> sums(
+      Mem::root(), "hardware/counter/internalDrop/KoraCounters/internalDrop" );
+   EXPECT_EQ( sums.lookup( { "IngrReplFifoMirrorDrop", 0 } )->drops.count, 7u );
+   EXPECT_EQ( sums.lookup( { "IngrReplFifoSflowDrop", 0 } )->drops.count, 0u ); // which the chip doesn't count
+   EXPECT_EQ( traces,
+      ( std::vector<Vek::String>{ "Counter >64 bits overflowed in dropped bits: Ilkn_pmh0InterlakenRxBytesCntP0, "
+                                  "width: 68, value: 8589934593, dropped bits: 5" } ) );
+}
+
+// What belongs to a card stays while the card does.
+TEST_F( DebugCounters, belongToACard ) {
+   auto const drop = [ & ]( U64 packets ) {
+      sw.chip( 0 )->countInc( debugRegister( sw, 0, "Ecgm0MulticastDataBuffersDropCounter" ), packets );
+   };
+   auto const drops = [ & ] { return count( "Ecgm0MulticastDataBuffersDropCounter" ); };
+   start( FapRevision::fapRevJericho2B0() );
+   drop( 1 ); // before anybody looked
+   poll();
+   drop( 20 );
+   poll();
+   EXPECT_EQ( drops(), 20u );
+
+   sw.stop();
+   sw.start( KoraCounters::agentFactory );
+   sw.run( 0.1 );
+   EXPECT_EQ( count( "Ecgm0MulticastDataBuffersDropCounter", "agent" ), 0u );
+   poll();
+   drop( 300 );
+   poll();
+   EXPECT_EQ( drops(), 320u );
+   EXPECT_EQ( count( "Ecgm0MulticastDataBuffersDropCounter", "agent" ), 300u );
+
+   // Another stepping comes in one step, while a poll is on its way. Neither that one nor its first own poll count.
+   cliConfig->pollIntervalIs( 0 );
+   auto const ask = [ & ] {
+      config->enqueueRequestInc( 1 );
+      sw.run( 0 );
+   };
+   ask();
+   sw.status()->fapRevisionIs( 0, FapRevision::fapRevJericho2B1() );
+   auto card = sw.status()->slotInfo( "Linecard0" );
+   card.cardGenIdTime = sw.moment();
+   sw.status()->slotInfoIs( "Linecard0", card );
+   sw.status()->portMapVersionNumberInc( 1 );
+   for( U64 const expected : { 0, 0, 7 } ) {
+      config->processRequestInc( 1 );
+      EXPECT_EQ( drops(), expected );
+      drop( 7 );
+      ask();
+   }
+}
+
+// Whoever asks for a poll while there are none must not stop them for ever.
+TEST_F( DebugCounters, arePolledAgainWhenPollingIsSwitchedOn ) {
+   start( FapRevision::fapRevQumran2aB1() );
+   cliConfig->pollIntervalIs( 0 );
+   poll( 10 );
+   EXPECT_EQ( status->pollCount(), 0u );
+   config->enqueueRequestInc( 1 );
+   config->enqueueRequestInc( 1 ); // one is on its way
+   poll( 10 );
+   EXPECT_EQ( status->pollCount(), 1u );
+   EXPECT_EQ( status->fetchCount(), 0u );
+   cliConfig->pollIntervalIs( 10 );
+   sw.run( 0.02 );
+   EXPECT_EQ( status->fetchCount(), 1u );
+   sw.run( 101 );
+   EXPECT_EQ( status->fetchCount(), 11u );
+   cliConfig->pollIntervalIs( 0.01 ); // the next one 0.03 s after each, and each takes 0.04 s
+   sw.run( 7 );
+   EXPECT_NEAR( status->fetchCount(), 111u, 1 );
+}
+
+TEST_F( DebugCounters, haveASnapshotOfEachName ) {
+   config->snapshotIs( Vek::String( "mine" ) );
+   start( FapRevision::fapRevAradB1() );
+   registerIs( "IngrReplFifoDrop", { 1 } );
+   registerIs( "MaxActiveQueueCount", { 9 } ); // a maximum
+   poll( 60 );                                 // 59 of them count, and all but the last are in "recent"
+   U64 const since[] = { count( "IngrReplFifoDrop", "clear" ), count( "IngrReplFifoDrop", "agent" ),
+      count( "IngrReplFifoDrop", "recent" ) };
+   EXPECT_EQ( since[ 0 ], 59u );
+   EXPECT_EQ( since[ 1 ], 59u );
+   EXPECT_LE( since[ 2 ], 1u );
+   request( "nobody's" );
+   for( char const * const name : { "mine", "clear" } ) {
+      EXPECT_EQ( status->snapshot( name )->timestampSnapshot(), 0 );
+      requests->requestIs( Vek::String( name ) );
+      EXPECT_EQ( status->snapshot( name )->timestampSnapshot(), 0 ); // nothing is asked for yet
+      EXPECT_EQ( count( "MaxActiveQueueCount" ), 9u );
+      request( name );
+      EXPECT_EQ( status->snapshot( name )->timestampSnapshot(), Vek::System::currentTime() );
+      EXPECT_EQ( count( "IngrReplFifoDrop", name ), 0u );
+   }
+   EXPECT_EQ( count( "MaxActiveQueueCount" ), 0u );
+   EXPECT_EQ( count( "IngrReplFifoDrop" ), 59u );
+}
+
+// What others read of the sums, beside drops.
+TEST_F( DebugCounters, showWhatTheyMeanToOthers ) {
+   using namespace Hardware::Kora;
+   sw.card( 3, FapRevision::fapRevJerichoB0() );
+   auto const external = sw.table<FapDebugCountersTable>( "hardware/kora/fap/debugCounters/6" );
+   external->counterIs( { { iqm1EnqueueByteCnt_ }, 1000 } );
+   start( FapRevision::fapRevJericho2B0() );
+   sw.chip( 0 )->wordsIs( debugRegister( sw, 0, "Ire1EventorPacketCounter" ), { 3 } );
+   poll( 3 );
+   Plinx::TableReader<SystemCoreId, IngressBwCounter> bandwidth(
+      Mem::root(), "hardware/kora/fap/ingressBwCounters/ingressBwCounter" );
+   EXPECT_EQ( bandwidth.lookup( 13 )->enqueuedBytes, 1000u ); // a total, however often it is read
+   EXPECT_EQ( bandwidth.lookup( 13 )->discardedBytes, 0u );
+   auto const sampled =
+      sw.table<KoraCounters::IreEventorCounterTable>( "hardware/kora/counter/ireEventorCounter/current" );
+   EXPECT_EQ( sampled->ireEventorCounter( { 0 } ).packetCount, 6u );
+   EXPECT_TRUE( sampled->ireEventorCounterHas( { 6 } ) );
+   auto const ecn = sw.entity<Qos::HwCounter>( "qos/hardware/counter" );
+   EXPECT_TRUE( ecn->sliceHwCounter( "Linecard3" ) );
+   sw.pull( 3 );
+   EXPECT_FALSE( ecn->sliceHwCounter( "Linecard3" ) );
+   EXPECT_TRUE( ecn->sliceHwCounter( "Linecard0" ) );
+   EXPECT_FALSE( sampled->ireEventorCounterHas( { 6 } ) );
+   poll();
 }
 
 } // namespace
