@@ -2,6 +2,7 @@
 // All kinds of things that a switch counts, for whoever wants to see the whole of it.
 
 #include "sim/AccessLists.h"
+#include "sim/Intfs.h"
 #include "sim/Ports.h"
 #include "sim/Vlans.h"
 
@@ -11,10 +12,12 @@ struct Everything {
    Everything( Switch & itsSwitch, U32 seed )
       : ports( itsSwitch, seed ),
         vlans( itsSwitch, seed ),
+        vlanIntfs( itsSwitch, seed ),
         accessLists( itsSwitch, seed ) {}
 
    Ports ports;
    Vlans vlans;
+   VlanIntfs vlanIntfs;
    AccessLists accessLists;
 };
 

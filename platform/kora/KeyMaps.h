@@ -1,6 +1,6 @@
 #pragma once
 // What the hardware's counter addresses stand for, as the agents tell that hand them out. A key whose FAP is
-// FapId::anyFap() holds for all of them. An absent key reads the default entry.
+// FapId::anyFap() holds for all of them. An absent key reads the default entry. flex/KeyMap.h reads any of these tables.
 
 #include "features/Bridging.h"
 #include "features/Routing.h"
@@ -65,13 +65,23 @@ struct VtepDecapCounterHwKeyMapTable :     CounterKeyMapTable<VtepDecapCounterHw
 using GreTunnelIntfCounterHwKeyMapEntry = CounterKeyMapEntry<CounterHwKey, Nelto::IntfId>;
 
 struct GreTunnelIntfCounterHwKeyMapTable : Vek::Entity {
+   using Entry = GreTunnelIntfCounterHwKeyMapEntry;
    PLINX_MAP( CounterHwKey, GreTunnelIntfCounterHwKeyMapEntry, greTunnelIntfCounterHwKeyMapEntry );
+
+   static constexpr auto entryAttr = greTunnelIntfCounterHwKeyMapEntryAttr;
+   auto & entry() { return greTunnelIntfCounterHwKeyMapEntry(); }
+   auto const & entry() const { return greTunnelIntfCounterHwKeyMapEntry(); }
 };
 
 using DecapGroupCounterHwKeyMapEntry = CounterKeyMapEntry<DecapGroupCounterHwKey, Nelto::IpGenAddr>;
 
 struct DecapGroupCounterHwKeyMapTable : Vek::Entity {
+   using Entry = DecapGroupCounterHwKeyMapEntry;
    PLINX_MAP( DecapGroupCounterHwKey, DecapGroupCounterHwKeyMapEntry, decapGroupCounterHwKeyMapEntry );
+
+   static constexpr auto entryAttr = decapGroupCounterHwKeyMapEntryAttr;
+   auto & entry() { return decapGroupCounterHwKeyMapEntry(); }
+   auto const & entry() const { return decapGroupCounterHwKeyMapEntry(); }
 };
 
 } // namespace Hardware::Kora

@@ -53,4 +53,5 @@
 #include "sflowaccel/SflowAccel.h"
 #include "uxo/DebugCounters.h"
 #include "uxo/DropMonitors.h"
+#include "uxo/L3Intf.h"
 #include "uxo/Uxo.h"

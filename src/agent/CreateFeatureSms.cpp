@@ -3,7 +3,10 @@
 
 #include "agent/CounterAgent.h"
 #include "flex/AclCountersControlSm.h"
+#include "flex/MplsLfibCounterControlSm.h"
+#include "flex/SviCounterControlSm.h"
 #include "flex/VlanCounterControlSm.h"
+#include "flex/VlanTcCounterControlSm.h"
 #include "queue/MaxQueueSizeCounterControlSm.h"
 
 namespace KoraCounters {
@@ -23,9 +26,13 @@ void Agent::createFeatureSms() {
    flexCounterSmDirIs( Vek::make<FlexCounterSmDir>() );
    createFeatureSm<AclCountersControlSm>(
       { Acl15_, AclIngress_, Acl46_, Acl50_, Acl42_, Acl47_, PbrIngress_, Acl18_, Acl19_, Acl20_, TapAggIngress_ } );
+   auto const uxoL3IntfTable = uxoL3IntfData()->uxoL3IntfTable();
+   createFeatureSm<MplsLfibCounterControlSm>( { MplsLfib_ } );
    createFeatureSm<MaxQueueSizeCounterControlSm>( { MaxQueueSize_ } );
    auto const vlanCommonCounters = Vek::make<VlanCommonCountersHelper>();
    createFeatureSm<VlanCounterControlSm>( { VlanIngress_, VlanEgress_ }, bridgingHwEnabled(), vlanCommonCounters );
+   createFeatureSm<VlanTcCounterControlSm>( { VlanTcIngress_ }, vlanCommonCounters, uxoL3IntfTable );
+   createFeatureSm<SviCounterControlSm>( { SviIngress_, SviEgress_ }, bridgingHwEnabled(), vlanCommonCounters );
 }
 
 } // namespace KoraCounters

@@ -47,6 +47,9 @@ void Agent::doCreateSms() {
    flowTrendMonitorSmIs( flowTrendStatus() );
    createDebugCounters();
 
+   uxoL3IntfDataIs( "uxoL3IntfData" );
+   uxoL3IntfData()->uxoL3IntfTableIs( Vek::make<UxoL3Intf::Table>( "uxoL3IntfTable" ) );
+   uxoL3IntfData()->uxoL3IntfSmIs( bridgingConfig(), vlanIntfStatusDir(), uxoL3IntfData()->uxoL3IntfTable() );
    flexCounterTableDirIs( Vek::make<Uxo::FlexCounter::CounterTableDir>( "flexCounterTableDir" ) );
    flexCounterAgentSmIs( flexCounterAgentConfigDir(), flexCounterAgentStatusDir(),
       Vek::Ptr<Uxo::Counters::FapInfoDir const>(), flexCounterTableDir(), entityManager() );

@@ -14,6 +14,7 @@
 #include "engine/CounterProcessorFapInfo.h"
 #include "kora/SliceConfig.h"
 #include "ozy/AgentSocket.h"
+#include "vek/Loop.h"
 
 #include <memory>
 

@@ -1,45 +1,76 @@
 #include "engine/FlexCounterControlSm.h"
 
-#include "vek/Trace.h"
-
 namespace KoraCounters {
 
 using Hardware::Kora::CounterEngineStatusHandlerSm;
 
-namespace {
-Vek::Trace trace( "FlexCounterControlSm" );
-}
+Vek::Trace FlexCounterControlSm::baseTrace( "FlexCounterControlSm" );
 
 FlexCounterControlSm::FlexCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
-   Vek::Ptr<FlexCounterCommonSmInfo> const & common )
-   : counterEngineStatus_( status ),
+   Vek::Ptr<FlexCounterCommonSmInfo> const & common, Vek::Trace const & trace )
+   : trace_( trace ),
+     counterEngineStatus_( status ),
      commonSmInfo_( common ),
-     enabledFeatures_( Vek::make<FeatureIdList>(), this,
-        { { FeatureIdList::featureIdAttr, &FlexCounterControlSm::doEnableOrDisableFeature } } ) {}
+     enabledFeaturesWatch_(
+        this, { { FeatureIdList::featureIdAttr, &FlexCounterControlSm::doEnableOrDisableFeature } } ),
+     clearCountersRequest_( common ? common->clearCountersRequest() : nullptr, this,
+        { { ClearCountersRequest::requestAttr, &FlexCounterControlSm::handleClearCountersRequest } } ) {}
 
 void FlexCounterControlSm::handleInitialized() {
-   VEK_TRACE( trace, 1, "handleInitialized" );
-   handlerSm_ =
-      Vek::make<CounterEngineStatusHandlerSm>( allowedFeatures_, enabledFeatures_.get(), counterEngineStatus_ );
+   VEK_TRACE( trace_, 1, "handleInitialized" );
+   // The list is whole before anybody acts on it: an agent that starts finds its features counting.
+   handlerSm_ = Vek::make<CounterEngineStatusHandlerSm>( allowedFeatures_, enabledFeatures_, counterEngineStatus_ );
+   enabledFeaturesWatch_.notifierIs( enabledFeatures_ );
+   for( FeatureId const feature : enabledFeatures_->featureId() )
+      doEnableOrDisableFeature( feature );
 }
 
 void FlexCounterControlSm::doEnableOrDisableFeature( FeatureId feature ) {
-   VEK_TRACE( trace, 1, "doEnableOrDisableFeature featureId: ", feature );
+   VEK_TRACE( trace_, 1, "doEnableOrDisableFeature featureId: ", feature );
    counterMemoryInitializedIs( anyEnabled() );
 }
 
 void FlexCounterControlSm::counterMemoryInitializedIs( bool wanted ) {
    if( wanted == counterMemoryInitialized_ )
       return;
-   if( wanted )
-      setupCounterMemory();
-   else
-      cleanupCounterMemory();
-   counterMemoryInitialized_ = wanted;
+   try {
+      if( wanted )
+         setupCounterMemory();
+      else
+         cleanupCounterMemory();
+      counterMemoryInitialized_ = wanted;
+   } catch( std::exception const & error ) {
+      VEK_TRACE( trace_, 0, wanted ? "setupCounterMemory" : "cleanupCounterMemory", " failed: ", error.what() );
+   }
+}
+
+void FlexCounterControlSm::setupCounterMemory() {
+   VEK_TRACE( trace_, 1, "setupCounterMemory" );
+   for( auto * const counters : published_ )
+      counters->setupCounterMemory();
+}
+
+void FlexCounterControlSm::cleanupCounterMemory() {
+   VEK_TRACE( trace_, 1, "cleanupCounterMemory" );
+   for( auto * const counters : published_ )
+      counters->cleanupCounterMemory();
+}
+
+void FlexCounterControlSm::handleClearCountersRequest() {
+   Vek::String const intfName = clearCountersRequest_->request();
+   if( !intfName.empty() ) // else that clear is over
+      clearCounters( intfName );
+}
+
+void FlexCounterControlSm::clearCounters( Vek::String const & intfName ) {
+   VEK_TRACE( trace_, 2, "handleClearCountersOnIntfRequest intfName:", intfName );
+   if( intfName == "all" )
+      for( auto * const counters : published_ )
+         counters->clearAllCounters();
 }
 
 bool FlexCounterControlSm::anySubIntfL3CounterFeatureEnabled() const {
-   VEK_TRACE( trace, 1, "anySubIntfL3CounterFeatureEnabled" );
+   VEK_TRACE( trace_, 1, "anySubIntfL3CounterFeatureEnabled" );
    auto const features = Vek::make<FeatureIdList>();
    for( FeatureId const feature : { FlexCounters::SubIntfL3Ingress_, FlexCounters::SubIntfL3Egress_,
            FlexCounters::IpVsiIngress_, FlexCounters::IpEgress_ } )

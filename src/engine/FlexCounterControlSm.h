@@ -3,32 +3,46 @@
 // updateCounters() with one summed counter at a time, for every feature under which the machine stands in the
 // FlexCounterSmDir. Counter memory exists while any of the machine's features has counter engines.
 //
-// What a new feature needs; flex/VlanCounterControlSm shows all of it:
-//  - The constructor adds the feature ids to allowedFeatures(), makes what updateCounters() adds to, and calls
-//    handleInitialized() last, since a feature that already counts is enabled in there.
-//  - updateCounters() finds the object that is counted at the address, and adds. The address comes from a chip: for
-//    one that stands for nothing it may throw, which costs that count and a trace line.
-//  - setupCounterMemory() mounts the shared tables and makes who publishes in them; cleanupCounterMemory() drops the
-//    publisher, empties the tables and unmounts them. When the agent ends, readers keep the last counts.
+// How to add a feature. There are two kinds; agent/CreateFeatureSms.cpp makes each by one line.
+//
+// A published one adds each count to a table that others read; flex/MplsLfibCounterControlSm shows all of it:
+//    CounterPublisher<Key> helper_{ "counter/name" };                  // the tables, by any key
+//    KeyMap<Table> const keyMap_;                                      // what an address stands for, if others tell
+//    constructor:      isPublished( helper_ ); allowedFeatures()->featureIdIs( id )...; handleInitialized();
+//    updateCounters(): if( auto const key = keyMap_.object( ... ) ) helper_.updateCounterEntry( *key, { ... } );
+// The base mounts, empties and unmounts the tables, and clears them when "all" is asked for. Who can clear a single
+// interface overrides clearCounters().
+//
+// A polled one adds up in a CountTable, out of which a polling machine publishes every few seconds, with rates;
+// flex/SviCounterControlSm shows all of it:
+//    class NameCounterControlSm : public PolledFeatureSm<Poller>
+//    constructor:      allowedFeatures()->featureIdIs( id )...; handleInitialized();
+//    updateCounters(): table_.counterInc( key, { ... } );
+//    pollerFactory():  the machine, with the tables' paths and a function that tells an object's counts
+//
+// What the base takes care of:
+//  - handleInitialized() comes last in a constructor, since a feature that already counts is enabled in there.
+//  - An address comes from a chip, a key map from another agent. What stands for nothing is traced and dropped; should
+//    anything throw after all, it costs that one count.
+//  - Counter memory that can't be set up is traced, and tried again with the next feature that is enabled.
 //  - Clears move the snapshots, never what has been counted. That only grows.
-//  - doEnableOrDisableFeature() is overridden by who tells others which counters there are, or needs its memory by
-//    another rule.
-//  - agent/CreateSms.cpp makes the machine and files it under each id that it counts.
+//  - When the agent ends, readers keep the last counts, and the next agent goes on with them.
 
 #include "engine/FlexCounterCommonSmInfo.h"
+#include "flexcounters/CounterPublisher.h"
 #include "kora/CounterEngineUtils.h"
-#include "plinx/Mount.h"
 
 namespace KoraCounters {
 
 using FlexCounters::FeatureId;
 using Hardware::Kora::FapId;
 using Hardware::Kora::LocalCoreId;
+using Uxo::FlexCounter::CounterPublisher;
 
 class FlexCounterControlSm : public Vek::Entity {
  public:
    FlexCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
-      Vek::Ptr<FlexCounterCommonSmInfo> const & common );
+      Vek::Ptr<FlexCounterCommonSmInfo> const & common, Vek::Trace const & trace = baseTrace );
 
    // One counter of a poll: what the chip counted at that address since the poll before.
    virtual void updateCounters(
@@ -37,11 +51,18 @@ class FlexCounterControlSm : public Vek::Entity {
  protected:
    void handleInitialized(); // begins to follow the counter engines
 
-   virtual void setupCounterMemory() = 0;
-   virtual void cleanupCounterMemory() = 0;
+   // By default the memory is what isPublished().
+   virtual void setupCounterMemory();
+   virtual void cleanupCounterMemory();
 
-   // A feature of this machine got counter engines, or lost them.
+   // A feature of this machine got counter engines, or lost them. Overridden by who tells others which counters there
+   // are, or needs its memory by another rule.
    virtual void doEnableOrDisableFeature( FeatureId feature );
+
+   // The command line clears "all", or what is counted on one interface. By default "all" clears what isPublished().
+   virtual void clearCounters( Vek::String const & intfName );
+
+   void isPublished( Uxo::FlexCounter::PublishedCounters & counters ) { published_.push_back( &counters ); }
 
    Vek::Ptr<Hardware::Kora::Counters::FeatureIdList> const & allowedFeatures() const { return allowedFeatures_; }
 
@@ -53,34 +74,34 @@ class FlexCounterControlSm : public Vek::Entity {
 
    void counterMemoryInitializedIs( bool wanted ); // sets it up or cleans it up, unless that is done
 
-   // A shared table, of which `collection` tells writers the first capacity.
-   template<class Table>
-   Vek::Ptr<Table> mountTable( Vek::String const & path, VekPlinx::VekPlinxType type,
-      VekPlinx::CollectionInfo const & collection = { "", 0 } ) const {
-      VekPlinx::Mount tables( commonSmInfo_->entityManager() );
-      VekPlinx::MountInfo info( type );
-      info.collectionInfoIs( collection );
-      tables.doMount( path, Vek::type<Table>(), info );
-      return tables.getEntity<Table>( path );
-   }
-
-   void unmountTable( Vek::String const & path ) const {
-      VekPlinx::Mount( commonSmInfo_->entityManager() ).doUnmount( path );
-   }
-
    bool anySubIntfL3CounterFeatureEnabled() const;
 
    Vek::Ptr<FlexCounterCommonSmInfo> const & commonSmInfo() const { return commonSmInfo_; }
 
+   template<class T>
+   Vek::Ptr<T> entity( Vek::String const & path ) const { // null when absent or of another type
+      return commonSmInfo_->entityManager()->getEntity<T>( path );
+   }
+
+   Vek::Trace const & featureTrace() const { return trace_; }
+
  private:
    using FeatureIdList = Hardware::Kora::Counters::FeatureIdList;
 
+   static Vek::Trace baseTrace;
+
+   void handleClearCountersRequest();
+
+   Vek::Trace const & trace_;
    Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const counterEngineStatus_;
    Vek::Ptr<FlexCounterCommonSmInfo> const commonSmInfo_;
    Vek::Ptr<FeatureIdList> const allowedFeatures_ = Vek::make<FeatureIdList>();
+   Vek::Ptr<FeatureIdList> const enabledFeatures_ = Vek::make<FeatureIdList>();
+   std::vector<Uxo::FlexCounter::PublishedCounters *> published_;
    bool counterMemoryInitialized_ = false;
-   Vek::Watch<FeatureIdList> const enabledFeatures_;
    Vek::Ptr<Hardware::Kora::CounterEngineStatusHandlerSm> handlerSm_; // keeps the list of enabled features
+   Vek::Watch<FeatureIdList> enabledFeaturesWatch_;
+   Vek::Watch<ClearCountersRequest const> const clearCountersRequest_;
 };
 
 class FlexCounterSmDir : public Vek::Entity { // holds the feature machines

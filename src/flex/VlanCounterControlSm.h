@@ -5,13 +5,12 @@
 //    feature is disabled and no VLAN is counted any more, whatever else stays enabled.
 //  - Bridging::HwEnabled tells others which directions the hardware counts.
 
-#include "engine/FlexCounterControlSm.h"
+#include "flex/PolledFeatureSm.h"
 #include "flex/VlanCommonCountersHelper.h"
-#include "uxo/CounterPoller.h"
 
 namespace KoraCounters {
 
-class VlanCounterControlSm : public FlexCounterControlSm {
+class VlanCounterControlSm : public PolledFeatureSm<Uxo::Counters::VlanCountersSm> {
  public:
    VlanCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
       Vek::Ptr<FlexCounterCommonSmInfo> const & common, Vek::Ptr<Bridging::HwEnabled> const & bridgingHwEnabled,
@@ -21,16 +20,14 @@ class VlanCounterControlSm : public FlexCounterControlSm {
       FeatureId feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) override;
 
  private:
-   void setupCounterMemory() override;
-   void cleanupCounterMemory() override;
+   Vek::Ptr<Uxo::Counters::VlanCountersSm> pollerFactory() override;
+   void updateHwEnabled() override;
+   bool isNeeded( FeatureId feature ) const override;
    void doEnableOrDisableFeature( FeatureId feature ) override;
-   void updateHwEnabled( FeatureId feature );
+   Plinx::Bridging::VlanStats vlanStats( Bridging::VlanId vlanId ) const;
 
    Vek::Ptr<Bridging::HwEnabled> const bridgingHwEnabled_;
    Vek::Ptr<VlanCommonCountersHelper> const commonCountersHelper_;
-   Vek::Ptr<Plinx::Bridging::VlanCounterDir> vlanCountersDir_;
-   Vek::Ptr<Plinx::Bridging::VlanCounterSnapshotDir> vlanCountersSnapshotDir_;
-   Vek::Ptr<Uxo::Counters::VlanCountersSm> uxoVlanCountersSm_; // polls as long as it lives
 };
 
 } // namespace KoraCounters

@@ -316,8 +316,9 @@ TEST_F( Drain, sourceMemory ) {
    for( U32 times = 2; times--; poll() )
       for( U32 const core : { 0, 1 } )
          chip().count( { source, { core, 4 }, 8190 + core }, 100, 1 + core );
-   auto const * const memory = static_cast<CounterEntry *>( accessor->currentShmemPtr( { card->fap(), source } ) );
-   U32 const perCore = geometryOf( *card ).countersMemSizePerCore( source ) / sizeof( CounterEntry );
+   auto const * const memory =
+      static_cast<Hardware::Kora::CounterEntry *>( accessor->currentShmemPtr( { card->fap(), source } ) );
+   U32 const perCore = geometryOf( *card ).countersMemSizePerCore( source ) / sizeof( Hardware::Kora::CounterEntry );
    EXPECT_EQ( memory[ 8190 ].count, 2 );
    EXPECT_EQ( memory[ 8190 ].second, 200 );
    EXPECT_EQ( memory[ perCore + 8191 ].count, 4 );

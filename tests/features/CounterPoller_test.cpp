@@ -1,4 +1,7 @@
 #include "uxo/CounterPoller.h"
+
+#include "tests/flex/Published.h"
+#include "tests/plinx/SharedRoot.h"
 #include "uxo/DropMonitors.h"
 
 #include <gtest/gtest.h>
@@ -6,215 +9,135 @@
 namespace {
 
 using Bridging::VlanId;
+using Interface::IntfStatistics;
+using Plinx::Bridging::VlanStats;
 
-// Counts by hand. VLAN 13 throws.
-struct VlanHelper : UxoHelper::UxoVlanCountersHelper {
-   void getVlanCounters( VlanId vlanId, Vek::Ptr<UxoTypes::VlanCounters> const & newCounters,
-      Vek::Ptr<UxoTypes::VlanCounters> const & ) override {
-      if( vlanId == 13 )
-         throw Vek::RangeException( "13" );
-      newCounters->vlanStatsIs( { .inOctets = octets[ vlanId ] } );
-   }
+void pass( Vek::Seconds seconds ) { Vek::activityManager().runUntil( Vek::System::currentTime() + seconds ); }
 
-   void updatePrevCounters( VlanId ) override {}
-
-   std::map<VlanId, U64> octets;
-};
-
+// The feature counts by hand. VLAN 13 throws.
 struct VlanCounters : testing::Test {
    VlanCounters() {
       Vek::System::timeIs( 1 );
-      counters->vlanCounterIs( { 99 } ); // of a VLAN that went while nobody polled
       for( U32 vlanId : { 10, 13, 20 } )
          config->vlanIs( vlanId );
       requests->clearCountersRequestIs( "20", 1 );
-      sm = Vek::make<Uxo::Counters::VlanCountersSm>( config, requests, counters, snapshots,
-         Vek::make<Ozy::TimerWheel>( Vek::activityManager().clock() ), helper );
+      start();
    }
 
-   void pass( Vek::Seconds seconds ) { Vek::activityManager().runUntil( Vek::System::currentTime() + seconds ); }
-
-   U64 shown( VlanId vlanId ) {
-      return counters->vlanCounter( vlanId ).vlanStats.inOctets
-         - snapshots->vlanCounterSnapshot( vlanId ).vlanStats.inOctets;
+   void start() {
+      sm = nullptr;
+      sm = Vek::make<Uxo::Counters::VlanCountersSm>( entities, [ this ]( VlanId vlanId ) {
+         return vlanId == 13 ? throw Vek::RangeException( "13" ) : VlanStats{ .inOctets = octets[ vlanId ] };
+      } );
    }
 
-   Vek::Ptr<Bridging::Config> const config = Vek::make<Bridging::Config>();
-   Vek::Ptr<Bridging::VlanCountersCliReq> const requests = Vek::make<Bridging::VlanCountersCliReq>();
-   Vek::Ptr<Plinx::Bridging::VlanCounterDir> const counters = Vek::make<Plinx::Bridging::VlanCounterDir>();
-   Vek::Ptr<Plinx::Bridging::VlanCounterSnapshotDir> const snapshots =
-      Vek::make<Plinx::Bridging::VlanCounterSnapshotDir>();
-   Vek::Ptr<VlanHelper> const helper = Vek::make<VlanHelper>();
+   std::optional<U64> shown( VlanId vlanId ) {
+      auto const stats = published( vlanId );
+      return stats ? std::optional( stats->inOctets ) : std::nullopt;
+   }
+
+   SharedRoot root;
+   Vek::Ptr<Keldo::EntityManager> const entities = Vek::make<Keldo::EntityManager>();
+   Vek::Ptr<Bridging::Config> const config = entities->entityIs<Bridging::Config>( "bridging/config" );
+   Vek::Ptr<Bridging::VlanCountersCliReq> const requests =
+      entities->entityIs<Bridging::VlanCountersCliReq>( "bridging/vlan/clireq" );
+   Published<VlanId, Plinx::Bridging::VlanCounter, VlanStats> published{ "bridging/vlan/counter/vlanCounter",
+      "bridging/vlan/counterSnapshot/vlanCounterSnapshot" };
+   std::map<VlanId, U64> octets;
    Vek::Ptr<Uxo::Counters::VlanCountersSm> sm;
 };
 
 TEST_F( VlanCounters, areThoseOfTheConfiguredVlans ) {
-   helper->octets = { { 10, 100 }, { 20, 200 }, { 30, 300 } };
-   pass( 0 );
-   EXPECT_EQ( shown( 10 ), 100u );
-   EXPECT_EQ( shown( 20 ), 200u ); // a helper that fails on 13 costs 13 alone
-   EXPECT_FALSE( counters->vlanCounterHas( 99 ) );
-   EXPECT_FALSE( counters->vlanCounterHas( 30 ) );
+   octets = { { 10, 100 }, { 20, 200 }, { 30, 300 } };
+   pass( 5 );
+   EXPECT_EQ( shown( 10 ), 100 );
+   EXPECT_EQ( shown( 20 ), 200 ); // a feature that fails on 13 costs 13 alone
+   EXPECT_FALSE( shown( 13 ) || shown( 30 ) );
 
    config->vlanIs( 30 );
-   EXPECT_EQ( shown( 30 ), 0u ); // what an earlier VLAN 30 has left
-   helper->octets[ 30 ] = 307;
-   sm->handleVlanConfig();
-   EXPECT_EQ( shown( 30 ), 7u );
+   EXPECT_EQ( shown( 30 ), 0 ); // what an earlier VLAN 30 has left
+   octets[ 30 ] = 307;
+   sm->handleObjects();
+   EXPECT_EQ( shown( 30 ), 7 );
    config->vlanDel( 10 );
-   EXPECT_FALSE( counters->vlanCounterHas( 10 ) );
-   EXPECT_FALSE( snapshots->vlanCounterSnapshotHas( 10 ) );
-
-   helper->octets[ 20 ] = 250;
-   pass( 4 );
-   EXPECT_EQ( shown( 20 ), 200u );
-   pass( 1 );
-   EXPECT_EQ( shown( 20 ), 250u );
-   helper->octets[ 20 ] = 260;
-   sm->handleVlanConfig();
-   EXPECT_EQ( shown( 20 ), 260u );
+   EXPECT_FALSE( shown( 10 ) );
 
    sm = nullptr;
-   helper->octets[ 20 ] = 999;
+   config->vlanDel( 30 );
+   octets[ 20 ] = 999;
    pass( 60 );
-   EXPECT_EQ( shown( 20 ), 260u );
+   EXPECT_EQ( shown( 20 ), 200 );
+   start();
+   EXPECT_EQ( shown( 20 ), 999 );
+   EXPECT_FALSE( shown( 30 ) ); // went while nobody polled
 }
 
 TEST_F( VlanCounters, startAgainAtZeroWhenCleared ) {
-   helper->octets = { { 10, 100 }, { 20, 200 } };
-   pass( 0 );
-   EXPECT_EQ( shown( 20 ), 200u ); // a request from before is not served again
+   octets = { { 10, 100 }, { 20, 200 } };
+   pass( 5 );
+   EXPECT_EQ( shown( 20 ), 200 ); // a request from before is not served again
 
-   helper->octets[ 10 ] = 150; // not polled yet
+   octets[ 10 ] = 150; // not polled yet
    requests->clearCountersRequestIs( "10", 2 );
-   EXPECT_EQ( shown( 10 ), 0u );
-   EXPECT_EQ( shown( 20 ), 200u );
+   EXPECT_EQ( shown( 10 ), 0 );
+   EXPECT_EQ( shown( 20 ), 200 );
    requests->clearCountersRequestDel( "10" );
-   helper->octets[ 10 ] = 155;
+   octets[ 10 ] = 155;
    pass( 5 );
-   EXPECT_EQ( shown( 10 ), 5u );
+   EXPECT_EQ( shown( 10 ), 5 );
    requests->clearCountersRequestIs( "all", 3 );
-   EXPECT_EQ( shown( 10 ) + shown( 20 ), 0u );
+   EXPECT_EQ( shown( 10 ), 0 );
+   EXPECT_EQ( shown( 20 ), 0 );
 
-   helper->octets[ 10 ] = 7; // the feature has begun to count anew
+   octets[ 10 ] = 7; // the feature has begun to count anew
    pass( 5 );
-   EXPECT_EQ( shown( 10 ), 7u );
-   helper->octets[ 10 ] = 9;
+   EXPECT_EQ( shown( 10 ), 7 );
+   octets[ 10 ] = 9;
    pass( 5 );
-   EXPECT_EQ( shown( 10 ), 9u );
+   EXPECT_EQ( shown( 10 ), 9 );
 }
 
-struct SviHelper : UxoCounters::SviCountersHelper {
-   void getSviCounters( Nelto::IntfId const & intfId, Vek::Ptr<UxoTypes::IntfCountersBase> const & newCounters,
-      Vek::Ptr<UxoTypes::IntfCountersBase> const & prevCounters ) override {
-      initCountersForSvi( intfId, newCounters );
-      if( newCounters->intfStatistics().counter < prevCounters->intfStatistics().counter )
-         prevCounters->intfStatisticsIs( newCounters->intfStatistics() );
-   }
-
-   void initCountersForSvi( Nelto::IntfId const &, Vek::Ptr<UxoTypes::IntfCountersBase> const & counters ) override {
-      Interface::IntfStatistics statistics;
-      statistics.counter[ Interface::IntfStatistics::inUcastPkts ] = ingress ? packets : 0;
-      counters->intfStatisticsIs( statistics );
-   }
-
-   U64 packets = 1'000'000;
-   bool ingress = true;
-};
-
-TEST( IntfCounters, haveRatesOfWhatIsNew ) {
+TEST( IntfCounters, haveRatesOfWhatIsNewAndShowNoPacketsOfOthers ) {
+   SharedRoot const root;
    Vek::System::timeIs( 1 );
-   auto const config = Vek::make<Interface::VlanIntfConfigDir>();
-   auto const status = Vek::make<Interface::VlanIntfStatusDir>();
-   auto const global = Vek::make<Interface::GlobalIntfConfig>();
-   auto const counters = Vek::make<Plinx::Interface::AllIntfCounterDir>();
-   auto const snapshots = Vek::make<Plinx::Interface::AllIntfCounterSnapshotDir>();
-   auto const helper = Vek::make<SviHelper>();
-   global->loadIntervalIs( { 10 } );
+   auto const entities = Vek::make<Keldo::EntityManager>();
+   entities->entityIs<Interface::GlobalIntfConfig>( "interface/config/global" )->loadIntervalIs( { 10 } );
+   auto const status = entities->entityIs<Interface::VlanIntfStatusDir>( "interface/status/eth/vlan" );
    status->intfStatusIs( "Vlan7", Vek::make<Interface::IntfStatus>() );
-   auto const sm = Vek::make<UxoCounters::SviCountersSm>( config, status, nullptr, counters, snapshots,
-      Vek::make<Ozy::TimerWheel>( Vek::activityManager().clock() ), global, helper );
-   auto const polls = [ & ]( U32 count, U64 packets ) {
+   std::optional<U64> packets;
+   auto const sm = Vek::make<UxoCounters::SviCountersSm>( entities,
+      Uxo::IntfPaths{ "interface/config/eth/vlan", "interface/status/eth/vlan", "interface/counter/svi" }, 16,
+      [ & ]( Nelto::IntfId const & ) {
+         return packets ? std::optional( IntfStatistics{ .counter = { *packets } } ) : std::nullopt;
+      } );
+   Plinx::TableReader<Nelto::IntfId, Plinx::Interface::IntfCounter> table(
+      Mem::root(), "interface/counter/svi/current/counter" );
+   Published<Nelto::IntfId, Plinx::Interface::IntfCounter, std::array<U64, 13>> shown(
+      "interface/counter/svi/current/counter", "interface/counter/svi/snapshot/counterSnapshot" );
+   auto const polls = [ & ]( U32 count, U64 more ) {
       while( count-- ) {
-         helper->packets += packets;
-         Vek::activityManager().runUntil( Vek::System::currentTime() + 5 );
+         *packets += more;
+         pass( 5 );
       }
-      return counters->counter( "Vlan7" ).rates.inPkts;
+      return table.lookup( "Vlan7" )->rates.outPkts;
    };
+   EXPECT_FALSE( shown( "Vlan7" ) ); // nothing counts it yet
+   packets = 1'000'000;
    EXPECT_EQ( polls( 1, 0 ), 0 ); // what was there before is no traffic
    EXPECT_NEAR( polls( 20, 500 ), 100, 1 );
-   helper->packets = 0;
+   packets = 0;
    EXPECT_LT( polls( 1, 0 ), 100 );
    EXPECT_NEAR( polls( 20, 0 ), 0, 1 );
+   EXPECT_EQ( shown( "Vlan7" )->front(), 10'000 );
 
-   auto const shown = [ & ] {
-      constexpr auto in = Interface::IntfStatistics::inUcastPkts;
-      return counters->counter( "Vlan7" ).statistics.counter[ in ]
-         - snapshots->counterSnapshot( "Vlan7" ).statistics.counter[ in ];
-   };
-   U64 const counted = shown();
-   helper->packets = 700;
-   helper->ingress = false;
-   polls( 1, 0 );
-   helper->ingress = true;
-   sm->handleVlanIntf();
-   EXPECT_EQ( shown(), counted ); // old packets don't count again
-   polls( 1, 3 );
-   EXPECT_EQ( shown(), counted + 3 );
-}
-
-// Counts by internal VLAN, which interfaces hand on to each other.
-TEST( IntfCounters, showNoPacketsOfOthers ) {
-   struct Helper : UxoHelper::UxoSubIntfCountersHelper {
-      void getSubIntfCounters( Nelto::IntfId const & intfId, Vek::Ptr<UxoTypes::IntfCountersBase> const & newCounters,
-         Vek::Ptr<UxoTypes::IntfCountersBase> const & ) override {
-         initCountersForSubIntf( intfId, newCounters );
-      }
-
-      bool initCountersForSubIntf(
-         Nelto::IntfId const & intfId, Vek::Ptr<UxoTypes::IntfCountersBase> const & counters ) override {
-         auto const vlan = table->intfIdToL3Id( intfId );
-         counters->intfStatisticsIs( { .counter = { packets[ vlan ] } } );
-         return vlan;
-      }
-
-      Vek::Ptr<UxoL3Intf::Table> const table = Vek::make<UxoL3Intf::Table>();
-      std::map<U32, U64> packets;
-   };
-   Vek::System::timeIs( 1 );
-   auto const helper = Vek::make<Helper>();
-   auto const status = Vek::make<Interface::SubIntfStatusDir>();
-   auto const counters = Vek::make<Plinx::Interface::AllIntfCounterDir>();
-   auto const snapshots = Vek::make<Plinx::Interface::AllIntfCounterSnapshotDir>();
-   auto const sm = Vek::make<Uxo::SubIntfCountersSm>( nullptr, status, nullptr, counters, snapshots, helper->table,
-      Vek::make<Ozy::TimerWheel>( Vek::activityManager().clock() ), nullptr, helper );
-   auto const shown = [ & ]( char const * intf ) {
-      sm->handleSubIntf();
-      return counters->counter( intf ).statistics.counter[ 0 ]
-         - snapshots->counterSnapshot( intf ).statistics.counter[ 0 ];
-   };
-   auto const come = [ & ](
-                        char const * intf ) { status->intfStatusIs( intf, Vek::make<Interface::SubIntfStatus>() ); };
-   come( "Ethernet1.1" );
-   EXPECT_FALSE( counters->counterHas( "Ethernet1.1" ) ); // nothing counts it yet
-   helper->table->l3IdIs( "Ethernet1.1", 1006 );
-   helper->packets[ 1006 ] = 1000;
-   EXPECT_EQ( shown( "Ethernet1.1" ), 1000u );
-
-   status->intfStatusDel( "Ethernet1.1" );
-   come( "Ethernet1.1" );
-   EXPECT_EQ( shown( "Ethernet1.1" ), 0u );
-   helper->packets[ 1006 ] = 1007;
-   EXPECT_EQ( shown( "Ethernet1.1" ), 7u );
-   helper->table->l3IdIs( "Ethernet1.1", 0 ); // down
-   come( "Ethernet2.1" );
-   helper->table->l3IdIs( "Ethernet2.1", 1006 );
-   helper->packets = { { 1006, 1010 }, { 1007, 5000 } };
-   EXPECT_EQ( shown( "Ethernet1.1" ), 7u );
-   EXPECT_EQ( shown( "Ethernet2.1" ), 3u );
-   helper->table->l3IdIs( "Ethernet1.1", 1007 ); // up again
-   helper->packets[ 1007 ] += 2;
-   EXPECT_EQ( shown( "Ethernet1.1" ), 9u );
+   packets = 3;
+   sm->handleSource( "Vlan7", [ & ] { packets = 5000; } );
+   EXPECT_EQ( shown( "Vlan7" )->front(), 10'003 );
+   packets.reset();
+   pass( 5 );
+   packets = 5004;
+   pass( 5 );
+   EXPECT_EQ( shown( "Vlan7" )->front(), 10'007 );
 }
 
 TEST( DropMonitors, addUpTotalsThatMayStartOver ) {

@@ -162,7 +162,7 @@ TEST_P( RandomLife, showsEachPacketOnce ) {
    card();
    start();
    for( Sim::Traffic * const its : sw.traffic() )
-      its->countingIs( true );
+      its->countingIs( below( 3 ) ); // some want the same engines
    Vek::String life;
    for( U32 step = 0; step != 15 && !HasFailure(); ++step ) {
       life += " " + ( this->*events[ below( std::size( events ) ) ] )();

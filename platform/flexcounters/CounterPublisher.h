@@ -1,0 +1,96 @@
+#pragma once
+// The counts of one feature, by whatever it counts, as the command line and other agents read them. They are there
+// between setupCounterMemory() and cleanupCounterMemory(); what comes at other times is dropped. A feature's publisher
+// is one line:
+//
+//    CounterPublisher<Mpls::RouteKey> helper_{ "counter/mplsLfib" };
+
+#include "flexcounters/CounterPair.h"
+#include "flexcounters/Tables.h"
+#include "nelto/IntfId.h"
+
+namespace Uxo::FlexCounter {
+
+struct PublishedCounters { // of any kind
+   virtual ~PublishedCounters() = default;
+
+   virtual void setupCounterMemory() = 0;
+   virtual void cleanupCounterMemory() = 0; // empties it first
+   virtual void clearAllCounters() = 0;
+};
+
+template<class Key, class Counts = FlexCounters::PacketsAndOctets> // with +=
+class CounterPublisher final : public PublishedCounters {
+ public:
+   using Entry = FlexCounters::CounterEntry<Key, Counts>;
+
+   // The files are path/current and path/snapshot.
+   explicit CounterPublisher( Vek::String const & path, U32 size = 0 ) : path_( path ), size_( size ) {}
+
+   void setupCounterMemory() override {
+      if( !tables_ )
+         tables_.emplace( path_ + "/current", path_ + "/snapshot", size_ );
+   }
+
+   void cleanupCounterMemory() override {
+      if( tables_ )
+         tables_->eraseAll();
+      tables_.reset();
+   }
+
+   bool isMounted() const { return tables_.has_value(); }
+
+   void updateCounterEntry( Key const & key, Counts const & counts ) { // adds them; all must be new
+      if( tables_ )
+         tables_->count( key, [ & ]( Entry & entry ) { entry.counts += counts; } );
+   }
+
+   Counts counter( Key const & key ) const { // since the last clear or not
+      auto const entry = tables_ ? tables_->total( key ) : std::nullopt;
+      return entry ? entry->counts : Counts();
+   }
+
+   void deleteCounterEntry( Key const & key ) { // it begins again at 0
+      if( tables_ )
+         tables_->erase( key );
+   }
+
+   void clearCounterEntry( Key const & key ) {
+      if( tables_ )
+         tables_->clear( key );
+   }
+
+   void clearAllCounters() override {
+      if( tables_ )
+         tables_->clearAll();
+   }
+
+   template<class F>
+   void forEachKey( F const & f ) { // f( key ) may delete it
+      if( tables_ )
+         for( Entry const & entry : *tables_ )
+            f( entry.key );
+   }
+
+   // For keys that name an interface: everything that it counts.
+   void deleteCountersOnIntf( Nelto::IntfId const & intfId ) {
+      forEachKey( [ & ]( Key const & key ) {
+         if( key.intfId == intfId )
+            deleteCounterEntry( key );
+      } );
+   }
+
+   void clearCountersOnIntf( Nelto::IntfId const & intfId ) {
+      forEachKey( [ & ]( Key const & key ) {
+         if( key.intfId == intfId )
+            clearCounterEntry( key );
+      } );
+   }
+
+ private:
+   Vek::String const path_;
+   U32 const size_;
+   std::optional<CounterPair<Key, Entry>> tables_; // none: unmounted
+};
+
+} // namespace Uxo::FlexCounter

@@ -1,0 +1,56 @@
+#pragma once
+// What the chips' counter addresses stand for, as another agent tells in shared memory. A table that is absent, a key
+// that is, and a record that is damaged or holds no such thing all give none.
+
+#include "kora/KeyMaps.h"
+#include "plinx/Mount.h"
+
+namespace KoraCounters {
+
+using Hardware::Kora::CounterHwKey;
+
+// Whether bytes that another process wrote make a value of their type.
+template<class T>
+bool isSound( T const & value ) {
+   if constexpr( requires { T::bounds; } )
+      return value.value() >= T::bounds.min && value.value() <= T::bounds.max;
+   else if constexpr( std::same_as<T, Nelto::IntfId> ) {
+      auto const letters = std::bit_cast<std::array<char, sizeof( T )>>( value );
+      return letters.front() && !letters.back();
+   } else if constexpr( requires { T::vekFieldNames; } ) {
+      bool all = true;
+      value.vekFields( [ & ]( auto const &... fields ) { all = ( isSound( fields ) && ... ); } );
+      return all;
+   } else
+      return true;
+}
+
+template<class Table>
+Vek::Ptr<Table> mountTable( Vek::Ptr<Keldo::EntityManager const> const & entities, Vek::String const & path,
+   VekPlinx::VekPlinxType type ) { // null: something else is there
+   VekPlinx::Mount tables( entities );
+   tables.doMount( path, Vek::type<Table>(), VekPlinx::MountInfo( type ) );
+   return tables.getEntity<Table>( path );
+}
+
+template<class Table>
+class KeyMap {
+ public:
+   using Key = decltype( Table::Entry::key );
+   using Object = decltype( Table::Entry::object );
+
+   KeyMap( Vek::Ptr<Keldo::EntityManager const> const & entities, Vek::String const & path )
+      : table_( mountTable<Table>( entities, path, VekPlinx::reader ) ) {}
+
+   std::optional<Object> object( Key const & key ) const {
+      if( table_ )
+         if( auto const entry = table_->entry().lookup( key ); entry && isSound( entry->object ) )
+            return entry->object;
+      return std::nullopt;
+   }
+
+ private:
+   Vek::Ptr<Table const> const table_;
+};
+
+} // namespace KoraCounters

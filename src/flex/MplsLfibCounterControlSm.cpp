@@ -1,0 +1,64 @@
+#include "flex/MplsLfibCounterControlSm.h"
+
+#include "flitlogger/Flitlogger.h"
+
+namespace KoraCounters {
+
+namespace {
+Vek::Trace trace( "MplsLfibCounterControlSm" );
+}
+
+MplsLfibCounterControlSm::MplsLfibCounterControlSm(
+   Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
+   Vek::Ptr<FlexCounterCommonSmInfo> const & common )
+   : FlexCounterControlSm( status, common, trace ),
+     counterKeyMap_( common->entityManager(), "hardware/kora/mplsLfib/counterkeyinfo" ),
+     counterTableResetStatus_( entity<CounterTableReset>( "hardware/counter/mplsLfib/counterTableReset/status" ) ),
+     counterTableResetConfig_(
+        entity<CounterTableReset const>( "hardware/counter/mplsLfib/counterTableReset/config" ), this,
+        { { CounterTableReset::versionAttr, &MplsLfibCounterControlSm::handleCounterTableReset } } ),
+     clearConfig_( entity<ClearConfig const>( "hardware/counter/mplsLfib/clear/config" ), this,
+        { { ClearConfig::clearCountersRequestAttr,
+           &MplsLfibCounterControlSm::handleClearCountersOnLabelStackRequest } } ) {
+   isPublished( helper_ );
+   allowedFeatures()->featureIdIs( FlexCounters::MplsLfib_ );
+   handleInitialized();
+}
+
+void MplsLfibCounterControlSm::updateCounters(
+   FeatureId feature, FapId, LocalCoreId, U32 counterHwAddr, U64 packets, U64 octets ) {
+   if( !counterMemoryInitialized() ) {
+      FLIT( Flitlogger::defaultFlitloggerHandle,
+         "MplsLfibCounterControlSm::updateCounters: counter table does not exist, featureId:", U32{ feature } );
+      VEK_TRACE( trace, 2, "updateCounters: counter table does not exist, featureId:", feature );
+      return;
+   }
+   std::optional<Mpls::RouteKey> routeKey;
+   if( counterHwAddr )
+      routeKey = counterKeyMap_.object( { counterHwAddr, FapId::anyFap() } );
+   helper_.updateCounterEntry( routeKey.value_or( Mpls::RouteKey() ), { packets, octets } );
+}
+
+void MplsLfibCounterControlSm::setupCounterMemory() {
+   FlexCounterControlSm::setupCounterMemory();
+   handleCounterTableReset(); // one may have been asked for meanwhile
+}
+
+void MplsLfibCounterControlSm::handleCounterTableReset() {
+   VEK_TRACE( trace, 2, "handleCounterTableReset" );
+   if( !helper_.isMounted() || !counterTableResetConfig_ || !counterTableResetStatus_
+      || counterTableResetConfig_->version() == counterTableResetStatus_->version() )
+      return;
+   helper_.cleanupCounterMemory();
+   helper_.setupCounterMemory();
+   counterTableResetStatus_->versionIs( counterTableResetConfig_->version() );
+}
+
+void MplsLfibCounterControlSm::handleClearCountersOnLabelStackRequest(
+   Nelto::BoundedMplsLabelStack const & labelStack ) {
+   VEK_TRACE( trace, 2, "handleClearCountersOnLabelStackRequest labelStack: ", labelStack );
+   if( clearConfig_->clearCountersRequest( labelStack ) )
+      helper_.clearCounterEntry( { labelStack } );
+}
+
+} // namespace KoraCounters

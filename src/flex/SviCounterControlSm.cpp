@@ -1,0 +1,82 @@
+#include "flex/SviCounterControlSm.h"
+
+#include "flex/VlanCounterAddr.h"
+
+namespace KoraCounters {
+
+using namespace FlexCounters;
+using Bridging::VlanId;
+
+namespace {
+Vek::Trace trace( "SviCounterControlSm" );
+}
+
+SviCounterControlSm::SviCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
+   Vek::Ptr<FlexCounterCommonSmInfo> const & common, Vek::Ptr<Bridging::HwEnabled> const & bridgingHwEnabled,
+   Vek::Ptr<VlanCommonCountersHelper> const & commonCountersHelper )
+   : PolledFeatureSm( status, common, trace ),
+     bridgingHwEnabled_( bridgingHwEnabled ),
+     commonCountersHelper_( commonCountersHelper ),
+     egressKeyMap_( common->entityManager(), "hardware/kora/svi/egress/counterkeyinfo" ),
+     sviAllFapsCounterInfo_( "KoraCounters/sviAllFapsCounterInfo", 256 ) {
+   allowedFeatures()->featureIdIs( SviIngress_ );
+   allowedFeatures()->featureIdIs( SviEgress_ );
+   handleInitialized();
+}
+
+void SviCounterControlSm::updateCounters(
+   FeatureId feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) {
+   VEK_TRACE( trace, 9, "updateCounters featureId: ", feature, " fapId: ", fap, " coreId: ", core,
+      " counterHwAddr: ", counterHwAddr, " packetCount: ", packets, " octetCount: ", octets );
+   std::optional<VlanId> vlanId;
+   bool routedPkt = true;
+   if( feature == SviIngress_ ) {
+      SviIngressCounterAddr const addr{ counterHwAddr };
+      if( !addr.isValid() ) {
+         VEK_TRACE( trace, 2, "updateCounters invalid SviIngress counter address: ", counterHwAddr );
+         return;
+      }
+      vlanId = addr.vlanId();
+      routedPkt = addr.routedPkt();
+   } else {
+      VEK_ASSERT( feature == SviEgress_, "unrecognized featureID in CRPS entry: ", feature );
+      vlanId = egressKeyMap_.object( { counterHwAddr, fap } );
+      if( !vlanId ) {
+         VEK_TRACE( trace, 2, "updateCounters No sviEgressInfo, counterHwAddr: ", counterHwAddr, " fapId: ", fap,
+            " coreId: ", core );
+         return;
+      }
+   }
+   VlanCommonCounterKey const key{ *vlanId, feature == SviEgress_ };
+   if( routedPkt )
+      sviAllFapsCounterInfo_.counterInc( key, { packets, octets } );
+   commonCountersHelper_->counterInc( key, { packets, octets } );
+}
+
+void SviCounterControlSm::updateHwEnabled() {
+   bridgingHwEnabled_->sviIngressCountersEnabledIs( isEnabled( SviIngress_ ) );
+   bridgingHwEnabled_->sviEgressCountersEnabledIs( isEnabled( SviEgress_ ) );
+   VEK_TRACE( trace, 1, "sviEgressCountersEnabled ", isEnabled( SviEgress_ ), " sviIngressCountersEnabled ",
+      isEnabled( SviIngress_ ) );
+}
+
+Vek::Ptr<UxoCounters::SviCountersSm> SviCounterControlSm::pollerFactory() {
+   auto const capability = entity<Interface::Hardware::Capability const>( "interface/hardware/capability" );
+   return Vek::make<UxoCounters::SviCountersSm>( commonSmInfo()->entityManager(),
+      Uxo::IntfPaths{ "interface/config/eth/vlan", "interface/status/eth/vlan", "interface/counter/svi" },
+      capability ? capability->numIntfs() : 0,
+      [ this ]( Nelto::IntfId const & intfId ) { return intfStats( intfId ); } );
+}
+
+// A direction that is not counted any more keeps its totals, and so what people see of it.
+std::optional<Interface::IntfStatistics> SviCounterControlSm::intfStats( Nelto::IntfId const & intfId ) const {
+   VEK_TRACE( trace, 8, "intfStats intfId: ", intfId );
+   if( !Nelto::VlanIntfId::isVlanIntfId( intfId ) )
+      return std::nullopt;
+   VlanId const vlanId =
+      Nelto::VlanIntfId::vlanId( intfId ); // beyond 4094 it throws, which costs the interface's poll
+   return intfStatistics(
+      sviAllFapsCounterInfo_.counter( { vlanId, false } ), sviAllFapsCounterInfo_.counter( { vlanId, true } ) );
+}
+
+} // namespace KoraCounters

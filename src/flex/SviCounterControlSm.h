@@ -1,0 +1,31 @@
+#pragma once
+// Counts what is routed through each VLAN interface, in and out, and publishes it in "interface/counter/svi". All that
+// the chips count for it goes into the common VLAN counters, too, bridged packets as well.
+
+#include "flex/KeyMap.h"
+#include "flex/PolledFeatureSm.h"
+#include "flex/VlanCommonCountersHelper.h"
+
+namespace KoraCounters {
+
+class SviCounterControlSm : public PolledFeatureSm<UxoCounters::SviCountersSm> {
+ public:
+   SviCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
+      Vek::Ptr<FlexCounterCommonSmInfo> const & common, Vek::Ptr<Bridging::HwEnabled> const & bridgingHwEnabled,
+      Vek::Ptr<VlanCommonCountersHelper> const & commonCountersHelper );
+
+   void updateCounters(
+      FeatureId feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) override;
+
+ private:
+   Vek::Ptr<UxoCounters::SviCountersSm> pollerFactory() override;
+   void updateHwEnabled() override;
+   std::optional<Interface::IntfStatistics> intfStats( Nelto::IntfId const & intfId ) const;
+
+   Vek::Ptr<Bridging::HwEnabled> const bridgingHwEnabled_;
+   Vek::Ptr<VlanCommonCountersHelper> const commonCountersHelper_;
+   KeyMap<Hardware::Kora::SviEgressCounterHwKeyMapTable> const egressKeyMap_;
+   CountTable<VlanCommonCounterKey> sviAllFapsCounterInfo_;
+};
+
+} // namespace KoraCounters

@@ -1,0 +1,76 @@
+#include "flex/VlanTcCounterControlSm.h"
+
+#include "flex/VlanCounterAddr.h"
+
+namespace KoraCounters {
+
+using FlexCounters::VlanTcIngress_;
+
+namespace {
+Vek::Trace trace( "VlanTcCounterControlSm" );
+}
+
+VlanTcCounterControlSm::VlanTcCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
+   Vek::Ptr<FlexCounterCommonSmInfo> const & common, Vek::Ptr<VlanCommonCountersHelper> const & commonCountersHelper,
+   Vek::Ptr<UxoL3Intf::Table const> const & uxoL3IntfTable )
+   : FlexCounterControlSm( status, common, trace ),
+     commonCountersHelper_( commonCountersHelper ),
+     uxoL3IntfTable_(
+        uxoL3IntfTable, this, { { UxoL3Intf::Table::intfL3IdAttr, &VlanTcCounterControlSm::handleL3Index } } ) {
+   VEK_ASSERT( uxoL3IntfTable_ );
+   isPublished( vlanTcCountersHelper_ );
+   allowedFeatures()->featureIdIs( VlanTcIngress_ );
+   handleInitialized();
+}
+
+void VlanTcCounterControlSm::updateCounters(
+   FeatureId feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) {
+   VEK_TRACE( trace, 9, "updateCounters featureId: ", feature, " fapId: ", fap, " coreId: ", core,
+      " counterHwAddr: ", counterHwAddr, " packetCount: ", packets, " octetCount: ", octets );
+   VEK_ASSERT( feature == VlanTcIngress_ );
+   if( !counterMemoryInitialized() ) {
+      VEK_TRACE( trace, 2, "updateCounters ignoring CRPS entry VlanTcIngress feature not initialized" );
+      return;
+   }
+   VlanTcCounterAddr const addr{ counterHwAddr };
+   if( !addr.isValid() ) {
+      VEK_TRACE( trace, 2, "updateCounters invalid VlanTcIngress counter address: ", counterHwAddr );
+      return;
+   }
+   if( auto const & intfId = uxoL3IntfTable_->l3IdToIntfId( addr.vlanId() ); intfId != Nelto::IntfId() )
+      vlanTcCountersHelper_.updateCounterEntry( { intfId, addr.trafficClass() }, { packets, octets } );
+   commonCountersHelper_->updateCounterEntry( addr.vlanId(), false, packets, octets );
+}
+
+void VlanTcCounterControlSm::setupCounterMemory() {
+   FlexCounterControlSm::setupCounterMemory();
+   vlanTcCountersHelper_.forEachKey( [ this ]( VlanTcKey const & key ) { // gone while nothing was counted
+      if( !uxoL3IntfTable_->intfIdToL3Id( key.intfId ) )
+         vlanTcCountersHelper_.deleteCounterEntry( key );
+   } );
+}
+
+void VlanTcCounterControlSm::handleL3Index( Nelto::IntfId const & intfId ) {
+   auto const l3Id = uxoL3IntfTable_->intfIdToL3Id( intfId );
+   VEK_TRACE( trace, 1, "handleL3Index intfId:", intfId, " l3Id: ", l3Id );
+   if( !counterMemoryInitialized() )
+      VEK_TRACE( trace, 3, "handleL3Index VlanTcIngress counter feature is not initialzed!" );
+   else if( l3Id )
+      vlanTcCountersHelper_.clearCountersOnIntf( intfId );
+   else
+      vlanTcCountersHelper_.deleteCountersOnIntf( intfId );
+}
+
+void VlanTcCounterControlSm::clearCounters( Vek::String const & intfName ) {
+   VEK_TRACE( trace, 1, "handleClearTcCountersRequest intfName:", intfName );
+   if( !counterMemoryInitialized() )
+      VEK_TRACE( trace, 3, "handleClearTcCountersRequest VlanTcIngress counter feature is not initialzed!" );
+   else if( intfName == "all" )
+      vlanTcCountersHelper_.clearAllCounters();
+   else {
+      VEK_TRACE( trace, 3, "handleClearTcCountersRequest Clearing counters for ", intfName );
+      vlanTcCountersHelper_.clearCountersOnIntf( intfName );
+   }
+}
+
+} // namespace KoraCounters

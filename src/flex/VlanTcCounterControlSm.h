@@ -1,0 +1,39 @@
+#pragma once
+// Counts what comes in by VLAN and traffic class. It is published by interface, in "counter/vlanTc", where the VLAN has
+// one, and goes into the common VLAN counters whatever its class.
+
+#include "engine/FlexCounterControlSm.h"
+#include "features/Qos.h"
+#include "flex/VlanCommonCountersHelper.h"
+#include "uxo/L3Intf.h"
+
+namespace KoraCounters {
+
+struct VlanTcKey {
+   Nelto::IntfId intfId;
+   U8 trafficClass = 0;
+
+   VEK_VALUE( VlanTcKey, intfId, trafficClass );
+};
+
+class VlanTcCounterControlSm : public FlexCounterControlSm {
+ public:
+   VlanTcCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
+      Vek::Ptr<FlexCounterCommonSmInfo> const & common,
+      Vek::Ptr<VlanCommonCountersHelper> const & commonCountersHelper,
+      Vek::Ptr<UxoL3Intf::Table const> const & uxoL3IntfTable );
+
+   void updateCounters(
+      FeatureId feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) override;
+
+ private:
+   void setupCounterMemory() override;
+   void clearCounters( Vek::String const & intfName ) override;
+   void handleL3Index( Nelto::IntfId const & intfId );
+
+   Vek::Ptr<VlanCommonCountersHelper> const commonCountersHelper_;
+   CounterPublisher<VlanTcKey> vlanTcCountersHelper_{ "counter/vlanTc" };
+   Vek::Watch<UxoL3Intf::Table const> const uxoL3IntfTable_;
+};
+
+} // namespace KoraCounters

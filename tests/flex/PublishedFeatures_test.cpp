@@ -1,0 +1,179 @@
+// The features whose counts are published by object: what another process reads after the chips have counted.
+
+#include "flex/MplsLfibCounterControlSm.h"
+#include "flex/SviCounterControlSm.h"
+#include "flex/VlanTcCounterControlSm.h"
+#include "tests/flex/FeatureTest.h"
+#include "tests/flex/Published.h"
+
+namespace {
+
+using namespace FlexCounters;
+using namespace KoraCounters;
+using Bridging::VlanId;
+using Hardware::Kora::FapId;
+
+using Counts = PacketsAndOctets;
+
+template<class Key>
+struct PublishedCounts : Published<Key, CounterEntry<Key>, Counts> {
+   explicit PublishedCounts( Vek::String const & path )
+      : Published<Key, CounterEntry<Key>, Counts>( path + "/current", path + "/snapshot" ) {}
+};
+
+struct PublishedFeatures : FeatureTest {
+   void clear( char const * what ) {
+      clearRequest->requestIs( what );
+      clearRequest->requestIs( "" );
+   }
+
+   template<class Table, class Object>
+   void keyIs( char const * path, U32 address, FapId fap, Object const & object ) {
+      VekPlinx::Mount tables( entities );
+      tables.doMount( path, Vek::type<Table>(), VekPlinx::MountInfo( VekPlinx::writer ) );
+      tables.getEntity<Table>( path )->entryIs( { { address, fap }, object } );
+   }
+
+   Vek::Ptr<VlanCommonCountersHelper> const common_ = Vek::make<VlanCommonCountersHelper>();
+};
+
+TEST_F( PublishedFeatures, trafficClassesBelongToTheInterfaceOfTheirVlan ) {
+   auto const l3 = Vek::make<UxoL3Intf::Table>( "uxoL3IntfTable" );
+   l3->l3IdIs( "Vlan101", 101 );
+   l3->l3IdIs( "Vlan102", 102 );
+   PublishedCounts<VlanTcKey> shown( "counter/vlanTc" );
+   auto sm = Vek::make<VlanTcCounterControlSm>( status, common, common_, l3 );
+   auto const count = [ & ]( U32 vlan, U32 tc, U64 packets ) {
+      sm->updateCounters( VlanTcIngress_, 0, 0, vlan << 3 | tc, packets, 100 * packets );
+   };
+   count( 101, 3, 1 ); // not enabled
+   countedIs( { VlanTcIngress_ } );
+   count( 101, 3, 5 );
+   count( 101, 3, 2 );
+   count( 102, 7, 9 );
+   count( 103, 0, 4 );   // no interface
+   count( 0, 3, 1 );     // no VLAN
+   count( 0xfff, 3, 1 ); // nor this
+   EXPECT_EQ( shown( { "Vlan101", 3 } ), ( Counts{ 7, 700 } ) );
+   EXPECT_EQ( shown( { "Vlan102", 7 } ), ( Counts{ 9, 900 } ) );
+   EXPECT_EQ( shown.size(), 2 );
+   EXPECT_EQ( common_->counter( { 101, false } ), ( Counts{ 7, 700 } ) );
+   EXPECT_EQ( common_->counter( { 103, false } ), ( Counts{ 4, 400 } ) );
+
+   clear( "Vlan101" );
+   count( 101, 3, 1 );
+   EXPECT_EQ( shown( { "Vlan101", 3 } ), ( Counts{ 1, 100 } ) );
+   EXPECT_EQ( shown( { "Vlan102", 7 } ), ( Counts{ 9, 900 } ) );
+   clear( "all" );
+   EXPECT_EQ( shown( { "Vlan102", 7 } ), Counts() );
+   EXPECT_EQ( common_->counter( { 101, false } ), ( Counts{ 8, 800 } ) );
+
+   count( 101, 3, 6 );
+   sm = nullptr;
+   l3->l3IdIs( "Vlan102", 0 ); // goes while there is no agent
+   sm = Vek::make<VlanTcCounterControlSm>( status, common, common_, l3 );
+   EXPECT_EQ( shown( { "Vlan101", 3 } ), ( Counts{ 6, 600 } ) );
+   EXPECT_FALSE( shown( { "Vlan102", 7 } ) );
+   l3->l3IdIs( "Vlan101", 0 );
+   EXPECT_EQ( shown.size(), 0 );
+   l3->l3IdIs( "Vlan101", 101 );
+   count( 101, 3, 1 );
+   EXPECT_EQ( shown( { "Vlan101", 3 } ), ( Counts{ 1, 100 } ) );
+   countedIs( {} );
+   EXPECT_EQ( shown.size(), 0 );
+}
+
+TEST_F( PublishedFeatures, mplsRoutesAreClearedAndResetOnRequest ) {
+   auto const resetAsked = entities->entityIs<Uxo::FlexCounter::MplsLfibCounterTableReset>(
+      "hardware/counter/mplsLfib/counterTableReset/config" );
+   auto const resetDone = entities->entityIs<Uxo::FlexCounter::MplsLfibCounterTableReset>(
+      "hardware/counter/mplsLfib/counterTableReset/status" );
+   auto const clears =
+      entities->entityIs<Uxo::FlexCounter::MplsLfibCliClearConfig>( "hardware/counter/mplsLfib/clear/config" );
+   Mpls::RouteKey const route{ { 1, { 16 } } }, other{ { 2, { 16, 17 } } };
+   keyIs<Hardware::Kora::LfibCounterHwKeyMapTable>(
+      "hardware/kora/mplsLfib/counterkeyinfo", 5, FapId::anyFap(), route );
+   keyIs<Hardware::Kora::LfibCounterHwKeyMapTable>(
+      "hardware/kora/mplsLfib/counterkeyinfo", 6, FapId::anyFap(), other );
+   keyIs<Hardware::Kora::LfibCounterHwKeyMapTable>( "hardware/kora/mplsLfib/counterkeyinfo", 7, 1, other );
+   PublishedCounts<Mpls::RouteKey> shown( "counter/mplsLfib" );
+   countedIs( { MplsLfib_ } );
+   auto const sm = Vek::make<MplsLfibCounterControlSm>( status, common );
+   auto const count = [ & ]( U32 address, U32 fap ) { sm->updateCounters( MplsLfib_, fap, 0, address, 10, 1000 ); };
+   count( 5, 0 );
+   count( 5, 3 );
+   count( 6, 1 );
+   count( 7, 1 ); // that key isn't looked at
+   count( 0, 1 );
+   EXPECT_EQ( shown( route ), ( Counts{ 20, 2000 } ) );
+   EXPECT_EQ( shown( other ), ( Counts{ 10, 1000 } ) );
+   EXPECT_EQ( shown( {} ), ( Counts{ 20, 2000 } ) );
+
+   clears->clearCountersRequestIs( route.labelStack, false );
+   EXPECT_EQ( shown( route ), ( Counts{ 20, 2000 } ) );
+   clears->clearCountersRequestIs( route.labelStack, true );
+   EXPECT_EQ( shown( route ), Counts() );
+   EXPECT_EQ( shown( other ), ( Counts{ 10, 1000 } ) );
+   clear( "Ethernet1" );
+   EXPECT_EQ( shown( other ), ( Counts{ 10, 1000 } ) );
+   clear( "all" );
+   EXPECT_EQ( shown( other ), Counts() );
+
+   resetAsked->versionIs( 7 );
+   EXPECT_EQ( resetDone->version(), 7 );
+   EXPECT_EQ( shown.size(), 0 );
+   countedIs( {} );
+   resetAsked->versionIs( 3 );
+   EXPECT_EQ( resetDone->version(), 7 ); // nothing there to reset
+   countedIs( { MplsLfib_ } );
+   EXPECT_EQ( resetDone->version(), 3 );
+   count( 5, 0 );
+   EXPECT_EQ( shown( route ), ( Counts{ 10, 1000 } ) );
+}
+
+TEST_F( PublishedFeatures, vlanInterfacesCountWhatIsRouted ) {
+   using Interface::IntfStatistics;
+   auto const intfs = entities->entityIs<Interface::VlanIntfStatusDir>( "interface/status/eth/vlan" );
+   for( char const * intf : { "Vlan100", "Vlan200", "Vlan5000", "Loopback0" } )
+      intfs->intfStatusIs( intf, Vek::make<Interface::IntfStatus>() );
+   auto const hwEnabled = Vek::make<Bridging::HwEnabled>();
+   hwEnabled->sviEgressCountersEnabledIs( true ); // left by an earlier agent
+   using KeyMapTable = Hardware::Kora::SviEgressCounterHwKeyMapTable;
+   keyIs<KeyMapTable>( "hardware/kora/svi/egress/counterkeyinfo", 0x40, 1, VlanId( 200 ) );
+   keyIs<KeyMapTable>( "hardware/kora/svi/egress/counterkeyinfo", 0x41, 1, std::bit_cast<VlanId>( U16( 5000 ) ) );
+   Published<Nelto::IntfId, Plinx::Interface::IntfCounter, std::array<U64, 13>> published(
+      "interface/counter/svi/current/counter", "interface/counter/svi/snapshot/counterSnapshot" );
+   auto const shown = [ & ]( char const * intf ) {
+      Vek::activityManager().runUntil( Vek::System::currentTime() + 5 );
+      auto const counts = published( intf ).value();
+      return std::array{ counts[ IntfStatistics::inUcastPkts ], counts[ IntfStatistics::inOctets ],
+         counts[ IntfStatistics::outUcastPkts ], counts[ IntfStatistics::outOctets ] };
+   };
+   using Shown = std::array<U64, 4>;
+   countedIs( { SviIngress_ } );
+   auto const sm = Vek::make<SviCounterControlSm>( status, common, hwEnabled, common_ );
+   EXPECT_TRUE( hwEnabled->sviIngressCountersEnabled() );
+   EXPECT_FALSE( hwEnabled->sviEgressCountersEnabled() );
+   sm->updateCounters( SviIngress_, 0, 0, 0x1064, 2, 128 );
+   sm->updateCounters( SviIngress_, 1, 0, 0x64, 3, 300 ); // bridged
+   sm->updateCounters( SviIngress_, 1, 0, 0x1fff, 3, 300 );
+   countedIs( { SviIngress_, SviEgress_ } ); // before that was polled
+   sm->updateCounters( SviEgress_, 1, 0, 0x40, 5, 500 );
+   sm->updateCounters( SviEgress_, 2, 0, 0x40, 5, 500 ); // unknown there
+   sm->updateCounters( SviEgress_, 1, 0, 0x41, 5, 500 ); // no VLAN
+   EXPECT_EQ( shown( "Vlan100" ), ( Shown{ 2, 128, 0, 0 } ) );
+   EXPECT_EQ( shown( "Vlan200" ), ( Shown{ 0, 0, 5, 500 } ) );
+   EXPECT_EQ( published.size(), 2 );
+   EXPECT_EQ( common_->counter( { 100, false } ), ( Counts{ 5, 428 } ) );
+   EXPECT_EQ( common_->counter( { 200, true } ), ( Counts{ 5, 500 } ) );
+
+   countedIs( { SviEgress_ } );
+   EXPECT_EQ( shown( "Vlan100" ), ( Shown{ 2, 128, 0, 0 } ) );
+   countedIs( {} );
+   EXPECT_EQ( published.size(), 0 );
+   countedIs( { SviIngress_ } );
+   sm->updateCounters( SviIngress_, 0, 0, 0x1064, 1, 64 );
+   EXPECT_EQ( shown( "Vlan100" ), ( Shown{ 1, 64, 0, 0 } ) );
+}
+
+} // namespace
