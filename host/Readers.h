@@ -3,6 +3,7 @@
 // agent, so any process may use it.
 
 #include "host/AccessListReader.h"
+#include "host/DropReader.h"
 #include "host/IntfReader.h"
 #include "host/PortReader.h"
 #include "host/VlanReader.h"
@@ -14,7 +15,8 @@ class Readers {
         vlans_( root ),
         vlanIntfs_( root, "svi" ),
         subIntfs_( root, "subintf" ),
-        accessLists_( root ) {}
+        accessLists_( root ),
+        drops_( root ) {}
 
    Shown read( std::string const & kind ) {
       auto const it = kinds_.find( kind );
@@ -27,6 +29,7 @@ class Readers {
    IntfReader vlanIntfs_;
    IntfReader subIntfs_;
    AccessListReader accessLists_;
+   DropReader drops_;
 
    std::map<std::string, std::function<Shown()>> const kinds_{
       { "interface", [ this ] { return ports_.read(); } },
@@ -34,5 +37,6 @@ class Readers {
       { "VLAN interface", [ this ] { return vlanIntfs_.read(); } },
       { "sub-interface", [ this ] { return subIntfs_.read(); } },
       { "access list", [ this ] { return accessLists_.read(); } },
+      { "drop", [ this ] { return drops_.read(); } },
    };
 };

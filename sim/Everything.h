@@ -2,6 +2,7 @@
 // All kinds of things that a switch counts, for whoever wants to see the whole of it.
 
 #include "sim/AccessLists.h"
+#include "sim/Drops.h"
 #include "sim/Intfs.h"
 #include "sim/Ports.h"
 #include "sim/Vlans.h"
@@ -13,12 +14,14 @@ struct Everything {
       : ports( itsSwitch, seed ),
         vlans( itsSwitch, seed ),
         vlanIntfs( itsSwitch, seed ),
-        accessLists( itsSwitch, seed ) {}
+        accessLists( itsSwitch, seed ),
+        drops( itsSwitch, seed ) {}
 
    Ports ports;
    Vlans vlans;
    VlanIntfs vlanIntfs;
    AccessLists accessLists;
+   Drops drops;
 };
 
 } // namespace Sim

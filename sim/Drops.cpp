@@ -1,0 +1,124 @@
+#include "sim/Drops.h"
+
+namespace Sim {
+
+using namespace Hardware::Kora;
+
+namespace {
+
+struct Row {
+   FapRevMajor major;
+   char const * name;
+   Chip::Place place;
+} const rows[] = {
+   { majorArad_, "McastDataBuffersDropCtr", { 23, 0, 0xa9 } },
+   { majorAradPlus_, "McastDataBuffersDropCtr", { 23, 0, 0xa9 } },
+   { majorJericho_, "Cgm0McastDataBuffersDropCtr", { 1, 0, 0x183 } },
+   { majorJerichoPlus_, "Cgm0McastDataBuffersDropCtr", { 1, 0, 0x183 } },
+   { majorQumranAx_, "Ecgm0CgmMulticastDataBuffersDrop", { 14, 0, 0x183 } },
+   { majorJericho2_, "Ecgm0MulticastDataBuffersDropCounter", { 3, 4, 0x15d } },
+   { majorJericho2c_, "Ecgm0MulticastDataBuffersDropCounter", { 3, 4, 0x174 } },
+};
+
+} // namespace
+
+Drops::Drops( Switch & itsSwitch, U32 seed )
+   : Traffic( itsSwitch, seed ),
+     status_( switch_.status(), this, { { Status::portMapVersionNumberAttr, &Drops::handlePortMap, true } } ),
+     polls_( switch_.entity<Uxo::Counters::Status>( "hardware/kora/counter/debug/status" ), this,
+        { { Uxo::Counters::Status::fetchCountAttr, &Drops::handleFetchCount } } ) {}
+
+U64 Drops::left( Register const & its ) {
+   std::vector<U32> const words = its.chip->words( its.place );
+   return words.empty() ? 0 : words[ 0 ];
+}
+
+void Drops::drop( Register & its, U64 packets ) {
+   its.chip->countInc( its.place, packets );
+   its.held += packets;
+}
+
+void Drops::countedInc( FapId fap, Register & its, U64 packets ) {
+   its.counted += packets;
+   sums_[ fap ] += packets;
+}
+
+void Drops::send( U32 bursts, U32 ) {
+   while( bursts-- && !registers_.empty() ) {
+      auto & [ fap, its ] = *std::next( registers_.begin(), below( static_cast<U32>( registers_.size() ) ) );
+      U64 const packets = 1 + below( 99 );
+      if( !its.chip || its.chip->gone() )
+         continue;
+      drop( its, packets );
+      if( its.begun )
+         countedInc( fap, its, packets );
+      sent_.packets += packets;
+   }
+}
+
+void Drops::handleFetchCount() {
+   for( auto & [ fap, its ] : registers_ ) {
+      if( !its.chip )
+         continue;
+      sums_.try_emplace( fap );
+      U64 const before = std::exchange( its.held, left( its ) );
+      if( !its.begun && its.held != before ) {
+         its.begun = true;
+         countedInc( fap, its, its.held );
+      }
+   }
+}
+
+void Drops::handleStart() {
+   for( auto & [ fap, its ] : registers_ ) {
+      if( !its.chip )
+         continue;
+      if( its.begun )
+         countedInc( fap, its, -its.held );
+      its.begun = false;
+      its.held = left( its );
+      drop( its, 1 );
+   }
+   takeNewChips();
+}
+
+void Drops::handleGone() {
+   for( auto & [ fap, its ] : registers_ ) {
+      if( !its.chip || !its.chip->goneForGood() )
+         continue;
+      if( its.begun )
+         countedInc( fap, its, -its.held );
+      lost_.packets += its.held;
+      its.chip = nullptr;
+   }
+}
+
+void Drops::handlePortMap() {
+   if( switch_.agent() ) // else the next one will see them
+      takeNewChips();
+}
+
+void Drops::takeNewChips() {
+   for( auto const & [ fap, name ] : switch_.status()->fapName() ) {
+      auto const chip = switch_.chip( fap );
+      auto const known = registers_.find( fap );
+      if( !chip || chip->gone() || ( known != registers_.end() && known->second.chip == chip ) )
+         continue;
+      registers_.erase( fap );
+      for( Row const & row : rows )
+         if( row.major == chip->revision().majorRev )
+            drop( registers_.emplace( fap, Register{ chip, row.name, row.place } ).first->second, 1 );
+   }
+}
+
+Shown Drops::shown() const {
+   Shown all;
+   for( auto const & [ fap, its ] : registers_ )
+      if( sums_.contains( fap ) ) // else no poll has met it
+         all[ Vek::format( "%s of chip %u", its.name, fap ) ] = { its.counted };
+   for( auto const & [ fap, packets ] : sums_ )
+      all[ Vek::format( "all on chip %u", fap ) ] = { packets };
+   return all;
+}
+
+} // namespace Sim
