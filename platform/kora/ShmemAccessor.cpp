@@ -68,9 +68,28 @@ void ShmemAccessor::writeCounter(
 }
 
 void ShmemAccessor::clearCounters( FapId fap, LocalCoreId core, U32 first, U32 count ) {
-   forEachCore( fap, core, first, count, []( CounterEntry * current, CounterEntry * snapshot, U64 entries ) {
-      std::memcpy( snapshot, current, entries * sizeof( CounterEntry ) );
+   auto const * const begin = static_cast<std::byte *>( currentShmemPtr( { fap, source_ } ) );
+   forEachCore( fap, core, first, count, [ & ]( CounterEntry * current, CounterEntry *, U64 entries ) {
+      takeSnapshot( fap, static_cast<U64>( reinterpret_cast<std::byte *>( current ) - begin ),
+         entries * sizeof( CounterEntry ) );
    } );
+}
+
+void ShmemAccessor::takeSnapshot( FapId fap, U64 first, U64 bytes ) {
+   if( !currentShmemPtr( { fap, source_ } ) )
+      return;
+   U64 at = fap * fapBytes_ + first;
+   U64 const end = at + std::min( bytes, fapBytes_ - std::min( first, fapBytes_ ) );
+   auto const zeroUntil = [ & ]( U64 next ) {
+      for( auto const & [ from, to ] : snapshot_.file.written( at, next ) )
+         Mem::zero( snapshot_.data + from, to - from );
+   };
+   for( auto const & [ from, to ] : current_.file.written( at, end ) ) {
+      zeroUntil( from );
+      std::memcpy( snapshot_.data + from, current_.data + from, to - from );
+      at = to;
+   }
+   zeroUntil( end );
 }
 
 void ShmemAccessor::cleanupCounterMem() {

@@ -35,6 +35,10 @@ class ShmemAccessor : public Vek::Entity {
 
    void clearCounters( FapId fap, LocalCoreId core, U32 first, U32 count );
 
+   // Copies a part of a FAP's current counts to its snapshot, from a first byte on. Where nothing has ever been counted,
+   // neither takes memory for it.
+   void takeSnapshot( FapId fap, U64 first, U64 bytes );
+
    void cleanupCounterMem();
 
  private:

@@ -152,6 +152,23 @@ void Shared::detach() { mapping_ = {}; }
 
 void Shared::removeFile() { unlink( path_.c_str() ); }
 
+std::vector<std::pair<U64, U64>> Shared::written( U64 begin, U64 end ) const {
+   std::vector<std::pair<U64, U64>> parts;
+   int const file = open( path_.c_str(), O_RDONLY | O_CLOEXEC );
+   if( file < 0 )
+      return { { begin, end } };
+   while( begin < end ) {
+      off_t const data = lseek( file, static_cast<off_t>( begin ), SEEK_DATA );
+      off_t const hole = data < 0 ? data : lseek( file, data, SEEK_HOLE );
+      if( hole < 0 || static_cast<U64>( data ) >= end )
+         break;
+      parts.emplace_back( data, std::min( static_cast<U64>( hole ), end ) );
+      begin = static_cast<U64>( hole );
+   }
+   close( file );
+   return parts;
+}
+
 } // namespace Mem
 
 Vek::String VekSharedMem::RootPath( Vek::String const & name, bool ) {

@@ -35,6 +35,9 @@ class Shared {
    void detach();
    void removeFile();
 
+   // The parts of a range that have ever been written, in order, each from a first byte to its end.
+   std::vector<std::pair<U64, U64>> written( U64 begin, U64 end ) const;
+
  private:
    Vek::String path_;
    Plinx::Mapping mapping_;

@@ -64,7 +64,8 @@ void Agent::doCreateSms() {
       counterEngineStatusDirKoraCounters(), counterEngineStatusDirKoraFap(), counterEngineStatus(),
       Hardware::Kora::CrpsCounters::crpsAllocationInfoFactory() );
    counterEngineSmIs( koraStatus(), sliceConfig(), voqConfig(), voqStatus(), counterEngineStatus(),
-      counterEnginePollStatus(), accessor, entryHandler );
+      counterEnginePollStatus(), accessor, entryHandler,
+      Vek::Ptr<Vek::Dir const>( counterEngineStatusDirKoraCounters() ) );
    counterInterfaceSmIs( CounterInterfaceInputs{
       .config = intfConfig(),
       .status = intfStatus(),

@@ -25,12 +25,14 @@ CounterEngineSm::CounterEngineSm( Vek::Ptr<Status const> const & koraStatus,
    Vek::Ptr<VoqCounters::Config const> const & voqConfig, Vek::Ptr<VoqCounters::Status> const & voqStatus,
    Vek::Ptr<CounterEngineStatus const> const & counterEngineStatus,
    Vek::Ptr<Hardware::Kora::CounterEnginePollStatus> const & counterEnginePollStatus,
-   Vek::Ptr<CounterEngineAccessor> const & counterAccessor, Vek::Ptr<CrpsEntryHandler> const & entryHandler )
+   Vek::Ptr<CounterEngineAccessor> const & counterAccessor, Vek::Ptr<CrpsEntryHandler> const & entryHandler,
+   Vek::Ptr<Vek::Dir const> const & fapStatusDir )
    : koraStatus_( koraStatus ),
      sliceConfig_( sliceConfig ),
      counterEnginePollStatus_( counterEnginePollStatus ),
      counterAccessor_( counterAccessor ),
      entryHandler_( entryHandler ),
+     fapStatusDir_( fapStatusDir ),
      agentsocketSm_( Vek::make<Ozy::AgentSocketHandlerSm>( voqStatus->agentSocketName() ) ),
      voqConfig_( voqConfig, this, { { VoqCounters::Config::pollPeriodAttr, &CounterEngineSm::handlePeriodPoll } } ),
      counterEngineStatus_( counterEngineStatus, this,
@@ -82,15 +84,17 @@ void CounterEngineSm::pollSlot( Vek::String const & slotName, SlotInfo const & s
       doSetupLinecard( slotName, slot );
       its = localSlotInfo_.find( slotName );
    }
-   try {
-      for( auto const & [ fapName, config ] : cellConfig->fapConfig() )
-         pollFap( its->second, *config );
-   } catch( ChipGone const & gone ) {
-      VEK_TRACE( engineTrace, 0, " SIGBUS caught on: ", slotName, ", register 0x", Vek::hex( gone.address ) );
-   }
+   updateFaps( its->second, slot );
+   for( auto const & [ fapName, config ] : cellConfig->fapConfig() )
+      try {
+         pollFap( slotName, its->second, *config );
+      } catch( ChipGone const & gone ) {
+         VEK_TRACE( engineTrace, 0, " SIGBUS caught on: ", slotName, ", ", fapName, " register 0x",
+            Vek::hex( gone.address ) );
+      }
 }
 
-void CounterEngineSm::pollFap( LocalSlotInfo & slot, FapConfig const & config ) {
+void CounterEngineSm::pollFap( Vek::String const & slotName, LocalSlotInfo & slot, FapConfig const & config ) {
    FapId const fapId = koraStatus_->fapIdForFapName( config.name() );
    auto const its = slot.counterProcFapInfo.find( fapId );
    if( its == slot.counterProcFapInfo.end() ) {
@@ -113,7 +117,12 @@ void CounterEngineSm::pollFap( LocalSlotInfo & slot, FapConfig const & config ) 
    VEK_TRACE( engineTrace, 3, "doProcessFifoDma fapId ", fapId );
    FLIT( perfTestLog(), "perfTest: fapStart" );
    RaiiDurationStatTracker const fapTimer( statTrackers_->fapProcessTime );
+   using Hardware::Kora::CounterEngineStatusDir;
+   auto const running = fapStatusDir_ ? fapStatusDir_->entity<CounterEngineStatusDir const>( slotName ) : nullptr;
+   auto const fapStatus = running ? running->counterEngineStatus( config.name() ) : nullptr;
    for( FifoEngine & fifo : its->second.fifoEngine() ) {
+      if( fapStatus )
+         fifo.updateOwners( *fapStatus );
       RaiiDurationStatTracker const fifoTimer( statTrackers_->fifoProcessTime );
       fifo.doProcessHostmemFifo( *chip, slot.genTime, *entryHandler_ );
    }
@@ -122,13 +131,33 @@ void CounterEngineSm::pollFap( LocalSlotInfo & slot, FapConfig const & config ) 
 
 // ---- Cards ----
 
-// That of all chips on the card; unknown until the last of them is known.
+// That of the first chip that is known.
 FapRevMajor CounterEngineSm::fapRevMajor( SlotInfo const & slot ) const {
-   auto const first = koraStatus_->fapRevision( slot.firstFapId ).majorRev;
-   for( U32 chip = 1; chip < slot.numChips; ++chip )
-      if( koraStatus_->fapRevision( slot.firstFapId + chip ).majorRev != first )
-         return Hardware::Kora::majorUnknown_;
-   return first;
+   for( U32 chip = 0; chip < slot.numChips; ++chip )
+      if( FapRevMajor const major = koraStatus_->fapRevision( slot.firstFapId + chip ).majorRev )
+         return major;
+   return Hardware::Kora::majorUnknown_;
+}
+
+// Chips come and go while their card stays. One of another kind than its neighbours has no place in their memory.
+void CounterEngineSm::updateFaps( LocalSlotInfo & its, SlotInfo const & slot ) {
+   for( U32 chip = 0; chip < slot.numChips; ++chip ) {
+      FapId const fapId = slot.firstFapId + chip;
+      bool const known = koraStatus_->fapRevision( fapId ).majorRev == its.major;
+      if( known == its.counterProcFapInfo.contains( fapId ) )
+         continue;
+      if( !known ) {
+         VEK_TRACE( engineTrace, 4, "Clean fap ", fapId );
+         its.counterProcFapInfo.erase( fapId );
+         continue;
+      }
+      VEK_TRACE( engineTrace, 4, "Init fap ", fapId );
+      auto & fap =
+         its.counterProcFapInfo.try_emplace( fapId, fapId, chip, its.major, its.dmaPa, its.linecardDma.get() )
+            .first->second;
+      for( auto const & [ key, source ] : counterSource_ )
+         fap.doSetupCounterSource( source, *counterAccessor_ );
+   }
 }
 
 void CounterEngineSm::doSetupLinecard( Vek::String const & slotName, SlotInfo const & slot ) {
@@ -144,14 +173,9 @@ void CounterEngineSm::doSetupLinecard( Vek::String const & slotName, SlotInfo co
 
    LocalSlotInfo & its = localSlotInfo_[ slotName ];
    its.genTime = slot.cardGenIdTime;
+   its.major = major;
+   its.dmaPa = dma.physical;
    its.linecardDma.reset( va, [ dma ]( std::byte * data ) { dmamem_unmap( dma.name.c_str(), data, dma.size ); } );
-   for( U32 chip = 0; chip != slot.numChips; ++chip ) {
-      FapId const fapId = slot.firstFapId + chip;
-      VEK_TRACE( engineTrace, 4, "Init fap ", fapId );
-      auto & fap = its.counterProcFapInfo.try_emplace( fapId, fapId, chip, major, dma.physical, va ).first->second;
-      for( auto const & [ key, source ] : counterSource_ )
-         fap.doSetupCounterSource( source, *counterAccessor_ );
-   }
 }
 
 void CounterEngineSm::doCleanupLinecard( Vek::String const & slotName ) {

@@ -4,7 +4,8 @@
 //
 //  - A card is taken up at the first poll that finds it initialised and configured, and dropped at the first that
 //    doesn't, or that finds another card there.
-//  - A card that vanishes costs the rest of its own poll and nothing else; the next poll tries again.
+//  - So is each of its chips: one that isn't known, or isn't there any more, leaves the others alone.
+//  - A chip that vanishes costs the rest of its own poll and nothing else; the next poll tries again.
 //  - When a source's allocation changes, its engines have been exchanged on every chip before the publisher's call
 //    returns.
 //  - counterEnginePollStatus tells others how far the polls have come. A source's version there rises after at least
@@ -14,6 +15,7 @@
 #include "engine/CounterProcessorFapInfo.h"
 #include "kora/SliceConfig.h"
 #include "ozy/AgentSocket.h"
+#include "vek/Dir.h"
 #include "vek/Loop.h"
 
 #include <memory>
@@ -31,7 +33,8 @@ class CounterEngineSm : public Vek::Entity {
       Vek::Ptr<VoqCounters::Config const> const & voqConfig, Vek::Ptr<VoqCounters::Status> const & voqStatus,
       Vek::Ptr<CounterEngineStatus const> const & counterEngineStatus,
       Vek::Ptr<Hardware::Kora::CounterEnginePollStatus> const & counterEnginePollStatus,
-      Vek::Ptr<CounterEngineAccessor> const & counterAccessor, Vek::Ptr<CrpsEntryHandler> const & entryHandler );
+      Vek::Ptr<CounterEngineAccessor> const & counterAccessor, Vek::Ptr<CrpsEntryHandler> const & entryHandler,
+      Vek::Ptr<Vek::Dir const> const & fapStatusDir ); // what runs on the chips, by slot; null: as allocated
 
    Vek::Ptr<CounterEngineStatTrackers> const & statTrackers() const { return statTrackers_; }
 
@@ -44,14 +47,17 @@ class CounterEngineSm : public Vek::Entity {
  private:
    struct LocalSlotInfo { // a card whose chips are drained
       Vek::Seconds genTime = 0;
+      Hardware::Kora::FapRevMajor major = {}; // of its chips
+      U32 dmaPa = 0;
       std::shared_ptr<std::byte> linecardDma; // unmapped after the last of the chips has gone
       std::map<FapId, CounterProcessorFapInfo> counterProcFapInfo;
    };
 
    void handleTimer();
    void pollSlot( Vek::String const & slotName, Hardware::Kora::SlotInfo const & slot );
-   void pollFap( LocalSlotInfo & slot, Hardware::Kora::FapConfig const & config );
+   void pollFap( Vek::String const & slotName, LocalSlotInfo & slot, Hardware::Kora::FapConfig const & config );
    Hardware::Kora::FapRevMajor fapRevMajor( Hardware::Kora::SlotInfo const & slot ) const;
+   void updateFaps( LocalSlotInfo & its, Hardware::Kora::SlotInfo const & slot );
    void doSetupLinecard( Vek::String const & slotName, Hardware::Kora::SlotInfo const & slot );
    void doCleanupLinecard( Vek::String const & slotName );
 
@@ -71,6 +77,7 @@ class CounterEngineSm : public Vek::Entity {
    Vek::Ptr<Hardware::Kora::CounterEnginePollStatus> const counterEnginePollStatus_;
    Vek::Ptr<CounterEngineAccessor> const counterAccessor_;
    Vek::Ptr<CrpsEntryHandler> const entryHandler_;
+   Vek::Ptr<Vek::Dir const> const fapStatusDir_;
    Vek::Ptr<CounterEngineStatTrackers> const statTrackers_ = Vek::make<CounterEngineStatTrackers>();
    std::map<SourceAndFapType, Vek::Ptr<CounterSource>> counterSource_;
    std::map<Vek::String, LocalSlotInfo> localSlotInfo_;

@@ -52,14 +52,14 @@ bool CounterProcessorFapInfo::counts( CounterSource const & source, char const *
    return byFifo;
 }
 
-// With the engine's FIFO, its chunk, and how many counters the chunks before have.
+// With the engine's FIFO, its chunk's index, and how many counters the chunks before have.
 template<class Visit>
 void CounterProcessorFapInfo::forEachEngine( CounterSource const & source, Visit const & visit ) {
    U32 before = 0;
    for( auto const & [ index, chunk ] : source.allocation->chunkInfo() ) {
       for( auto const & [ core, engine ] : chunk->coreCrpsInfo() )
          if( core < crpsCounters_.maxNumCores() )
-            visit( fifoEngine_.at( crpsCounters_.fifoIdForCrps( core, engine.crpsId ) ), engine, before );
+            visit( fifoEngine_.at( crpsCounters_.fifoIdForCrps( core, engine.crpsId ) ), engine, index, before );
       before += chunk->size();
    }
 }
@@ -77,9 +77,10 @@ void CounterProcessorFapInfo::doSetupCounterSource(
    auto * const memory = static_cast<std::byte *>( accessor.currentShmemPtr( { fapId_, crpsSource } ) );
    VEK_ASSERT( !memory || entries <= coreBytes / sizeof( CounterEntry ), crpsSource, " has ", entries, " entries" );
 
-   forEachEngine( *source, [ & ]( FifoEngine & fifo, CoreCrpsInfo const & engine, U32 before ) {
+   forEachEngine( *source, [ & ]( FifoEngine & fifo, CoreCrpsInfo const & engine, U8 chunk, U32 before ) {
       CrpsInfo its{ .coreAndCrps = engine,
          .source = source,
+         .chunk = chunk,
          .storageType = storage,
          .runsOn = crpsSource.sourceType == Hardware::Kora::Counters::sample_,
          .numSubEntriesPerFifoEntry = crpsCounters_.subEntriesPerFifoEntry( storage ),
@@ -102,7 +103,8 @@ void CounterProcessorFapInfo::doCleanupCounterSource( CounterSource const & sour
    if( !counts( source, "doCleanupCounterSource" ) )
       return;
    VEK_TRACE( engineTrace, 0, "doCleanupCounterSource fapId: ", fapId_, " CounterSource: ", source.key.crpsSource );
-   forEachEngine( source, []( FifoEngine & fifo, CoreCrpsInfo const & engine, U32 ) { fifo.crpsInfoDel( engine ); } );
+   forEachEngine(
+      source, []( FifoEngine & fifo, CoreCrpsInfo const & engine, U8, U32 ) { fifo.crpsInfoDel( engine ); } );
 }
 
 } // namespace KoraCounters

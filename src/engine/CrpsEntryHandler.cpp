@@ -54,10 +54,17 @@ FeatureId CrpsEntryHandler::crpsEntryFeature( CrpsSource const & source, FapId f
          U32{ type } );
       return FlexCounters::Invalid_;
    }
-   // Features that split their source's memory can't be told apart here.
+   // Features that split their source's memory can't be told apart here. Of those that share it, the first one that has
+   // somebody to take the counts gets them.
    FeatureId const primary = allocation->primaryFeatureId();
-   bool const shared = CrpsCounters::isSharedCrpsMemRangeFeature( primary );
-   return allocation->featureIds() == 1 || shared ? primary : FlexCounters::Invalid_;
+   if( allocation->featureIds() == 1 )
+      return primary;
+   if( !CrpsCounters::isSharedCrpsMemRangeFeature( primary ) )
+      return FlexCounters::Invalid_;
+   for( FeatureId const feature : allocation->featureId() )
+      if( takes( feature, source ) && flexCounterSmDir_->flexCounterSmTableHas( feature ) )
+         return feature;
+   return primary;
 }
 
 void CrpsEntryHandler::handleCrpsEntries(

@@ -15,6 +15,7 @@ using Hardware::Kora::Counters::CoreCrpsInfo;
 
 namespace {
 constexpr U32 ringEntries = CrpsCounters::hostmemEntries();
+constexpr U32 syncTries = 4;
 constexpr U32 single = CrpsCounters::single_;
 constexpr U32 packetsOnly = CrpsCounters::packets_;
 constexpr U32 both = CrpsCounters::packetsAndBytes_;
@@ -66,6 +67,7 @@ void FifoEngine::crpsInfoIs( CrpsInfo const & engine ) {
    VEK_ASSERT( layout_->packetsWidth[ engine.storageType ], "FAP ", fapId_,
       " does not support storageType: ", engine.storageType );
    its = engine;
+   its.sourceStorageType = engine.storageType;
    if( active() )
       return;
    indexMap_.emplace( fapId_, fifoId_ );
@@ -77,6 +79,16 @@ void FifoEngine::crpsInfoDel( CoreCrpsInfo const & engine ) {
    crpsInfo_.at( layout_->engineNumber( engine ) ) = {};
    if( std::none_of( crpsInfo_.begin(), crpsInfo_.end(), []( CrpsInfo const & its ) { return its.sums; } ) )
       indexMap_.reset();
+}
+
+void FifoEngine::updateOwners( Hardware::Kora::CounterEngineFapStatus const & chip ) {
+   for( CrpsInfo & its : crpsInfo_ )
+      if( its.sums ) {
+         auto const & started = chip.startedSourceAllocationInfo( its.source->key );
+         auto const chunk = started ? started->chunkInfo( its.chunk ) : nullptr;
+         bool const counts = chunk && chunk->coreCrpsInfo( its.coreAndCrps.localCoreId ) == its.coreAndCrps;
+         its.storageType = counts ? its.sourceStorageType : CrpsCounters::CounterStorageType();
+      }
 }
 
 // ---- The ring ----
@@ -119,12 +131,13 @@ void FifoEngine::genIdTimeIs( Vek::Seconds slotGenTime ) {
       indexMap.readIndex, " IndexMap genIdTime ", indexMap.genIdTime, " Slot genIdTime ", slotGenTime );
    indexMap.readIndex = 0;
    indexMap.genIdTime = slotGenTime;
+   ownRecords_ = 0;
    ++statistics_.genIdChanged;
 }
 
 // How many records the chip announces. They begin at the read index.
 U32 FifoEngine::recordsToRead( Fru::HamImpl & chip ) {
-   if( ++hwsyncPollCount_ >= hwsyncPollPeriod )
+   if( ++hwsyncPollCount_ >= hwsyncPollPeriod || ownRecords_ < ringEntries )
       return doHwSyncIndex( chip );
    U32 const count = read( chip, &Map::validEntries );
    return beginAtReadIndex( count ) ? count : doHwSyncIndex( chip );
@@ -150,10 +163,14 @@ U32 FifoEngine::doHwSyncIndex( Fru::HamImpl & chip ) {
    VEK_TRACE( engineTrace, 3, "doHwSyncIndex fifoId ", fifoId_, " hwSync ", hwsyncPollCount_ );
    U32 const start = read( chip, &Map::startAddrLo );
    U32 written, count;
-   do { // both as of one moment; a ring that we don't empty comes to rest
+   for( U32 tries = 1;; ++tries ) { // both as of one moment
       written = read( chip, &Map::writePtrLo );
       count = read( chip, &Map::validEntries );
-   } while( read( chip, &Map::writePtrLo ) != written );
+      if( read( chip, &Map::writePtrLo ) == written )
+         break;
+      if( tries == syncTries ) // a busy chip: what looks in order is taken, and the next drain looks again
+         return beginAtReadIndex( count ) ? count : 0;
+   }
    U32 const writeIndex = ( written - start ) / ( words_ * 4 ) % ringEntries;
    U32 const expected = ( writeIndex - ( count > ringEntries ? 0 : count ) ) % ringEntries;
 
@@ -175,6 +192,7 @@ U32 FifoEngine::doHwSyncIndex( Fru::HamImpl & chip ) {
 
 void FifoEngine::consume( U32 count ) {
    U32 & readIndex = ( *indexMap_ )->readIndex;
+   ownRecords_ = std::min( ownRecords_ + count, ringEntries );
    while( count ) {
       U32 const run = std::min( count, ringEntries - readIndex );
       ( this->*reader_ )( recordAt( readIndex ), run );
@@ -280,7 +298,8 @@ void FifoEngine::handleInvalidEntry( CrpsInfo const & engine, Record record, U32
 }
 
 void FifoEngine::handleUnknownEngine( Record record, U32 const * place ) const {
-   if( tellsNothing( record ) )
+   if( tellsNothing( record )
+      || crpsInfo_[ layout_->engineNumber( record ) ].sums ) // or on its way to another source
       return;
    VEK_TRACE( engineTrace, 0, crpsId( record ) > 33 ? "Invalid" : "Unexpected", layout_->core.width ? " core or" : "",
       " CRPS id while processing counters in fifo Fap: ", fapId_, " fifo: ", fifoId_,

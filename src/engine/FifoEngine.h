@@ -6,7 +6,8 @@
 //  - A record is overwritten as soon as it is counted. Whoever meets it again, because the chip never heard that it
 //    was consumed, sees that and leaves it out.
 //  - The read index is held against the chip's own pointers now and then, and whenever the records that the chip
-//    announces don't look as if they began there.
+//    announces don't look as if they began there. It is in every drain until the agent has gone once round the ring:
+//    what lies there may be the unread records of a card that was pulled.
 //  - The sums of a drain are handed over before the chip is told, so they don't depend on its answer.
 //  - An agent killed between the first record of a drain and the end of its hand-over takes along what the features
 //    haven't got by then: at most what one FIFO had announced. A source's own memory has it but for one record. To
@@ -31,7 +32,9 @@ namespace KoraCounters {
 struct CrpsInfo {
    Hardware::Kora::Counters::CoreCrpsInfo coreAndCrps;
    Vek::Ptr<CounterSource> source;
-   Hardware::Kora::CrpsCounters::CounterStorageType storageType = {}; // 0: no engine in this place
+   U8 chunk = 0;                                                      // of the source's allocation
+   Hardware::Kora::CrpsCounters::CounterStorageType storageType = {}; // 0: its records are nobody's
+   Hardware::Kora::CrpsCounters::CounterStorageType sourceStorageType = {};
    bool runsOn = false; // its records give the count so far, not what has been added
    U16 numSubEntriesPerFifoEntry = 0;
    U32 shift = 0;
@@ -48,6 +51,10 @@ class FifoEngine {
 
    void crpsInfoIs( CrpsInfo const & engine );
    void crpsInfoDel( Hardware::Kora::Counters::CoreCrpsInfo const & engine );
+
+   // The chip tells what it runs. An engine that it has given to another source counts for nobody until everybody is told
+   // of that.
+   void updateOwners( Hardware::Kora::CounterEngineFapStatus const & chip );
 
    bool active() const { return indexMap_.has_value(); } // while it has an engine
 
@@ -115,6 +122,7 @@ class FifoEngine {
    std::vector<CrpsInfo> crpsInfo_; // by their number in the records
    std::optional<IndexMap> indexMap_;
    U32 hwsyncPollCount_ = 0;
+   U32 ownRecords_ = 0; // since this card is there; the ring holds no others once they have filled it
    Statistics statistics_;
 };
 

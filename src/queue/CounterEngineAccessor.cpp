@@ -86,6 +86,8 @@ void CounterEngineAccessor::releaseUnusedMem() {
 }
 
 Vek::Ptr<Hardware::Kora::ShmemAccessor> CounterEngineAccessor::setupShmemAccessor( CrpsSource const & source ) {
+   if( shmemAccessorHas( source ) ) // others hold its addresses
+      return shmemAccessor( source );
    shmemAccessorIs( source,
       Hardware::Kora::shmemAccessorFactory(
          counterEngineStatus_.get(), koraStatus_, source, numFapsForCounters_, true ) );
@@ -150,10 +152,9 @@ void doTakeSnapshot( Vek::Ptr<CounterEngineAccessor> const & accessor, CrpsSourc
       VEK_TRACE( agentTrace, 8, "doTakeSnapshot", " empty fapRevision; too early to clear counters" );
       return;
    }
+   auto const & memory = accessor->shmemAccessor( source );
    for( U64 fap = startFapId; fap < endFap; ++fap ) {
-      auto const * const current = static_cast<U64 const *>( accessor->currentShmemPtr( { fap, source } ) );
-      auto * const snapshot = static_cast<U64 *>( accessor->snapshotShmemPtr( { fap, source } ) );
-      if( !current || !snapshot ) {
+      if( !memory->currentShmemPtr( { fap, source } ) ) {
          VEK_TRACE(
             agentTrace, 7, "doTakeSnapshot", " Shmem not ready for fap ", fap, ", ", source, ", skipping this fap" );
          continue;
@@ -176,10 +177,8 @@ void doTakeSnapshot( Vek::Ptr<CounterEngineAccessor> const & accessor, CrpsSourc
       U32 const coreBytes = its.countersMemSizePerCore( source );
       U32 const cores = std::min( numCoresForFap( status, fap ), its.countersMemSize( source ) / coreBytes );
       for( U32 c = 0; c < cores; ++c )
-         if( core == c || core > 1 ) {
-            U64 const first = c * coreBytes / sizeof( U64 ) + startEntry;
-            std::memcpy( snapshot + first, current + first, bytes );
-         }
+         if( core == c || core > 1 )
+            memory->takeSnapshot( fap, U64{ c } * coreBytes + sizeof( U64 ) * startEntry, bytes );
    }
 }
 

@@ -79,6 +79,77 @@ TEST_F( CounterEngine, anAbsentChipIsSkipped ) {
    EXPECT_EQ( recorder->counts, sent( card, 2 ) );
 }
 
+TEST_F( CounterEngine, aChipComesAndGoesAlone ) {
+   Sim::Card & card = sw.card( 3, Sim::Jericho2B0, 2 );
+   allocate( card, flex, VlanIngress_, { 3 }, 4096 );
+   auto const revision = sw.status()->fapRevisionDel( card.fap( 0 ) ); // not up yet
+   start();
+   count( card, 3, 1 );
+   poll();
+   EXPECT_EQ( recorder->calls, 1 );
+   sw.status()->fapRevisionIs( card.fap( 0 ), revision );
+   count( card, 3, 0 );
+   count( card, 3, 1 );
+   poll();
+   EXPECT_EQ( recorder->counts, sent( card, 2 ) );
+   sw.status()->fapRevisionDel( card.fap( 0 ) );
+   count( card, 3, 1 );
+   poll();
+   EXPECT_EQ( recorder->counts, sent( card, 2 ) );
+
+   sw.status()->fapRevisionIs( card.fap( 0 ), revision );
+   card.chip( 0 )->goneIs( card.chip( 0 )->accesses() + 2 ); // in the midst of the poll
+   U32 const calls = recorder->calls;
+   count( card, 3, 1 );
+   poll();
+   EXPECT_EQ( recorder->calls, calls + 1 );
+}
+
+// What one feature alone can take, it gets, whoever shares its source.
+TEST_F( CounterEngine, sharedSourcesBelongToWhoeverTakesTheirCounts ) {
+   Sim::Card & card = sw.card( 3, Sim::Jericho2B0 );
+   allocate( card, flex, VlanIngress_, { 3 }, 4096 );
+   start();
+   status->sourceAllocationInfoIs( allocation(
+      { flex, fapTypeJericho2_ }, { SubIntfL3Ingress_, VlanIngress_ }, { 3 }, 4096, geometryOf( card ) ) );
+   count( card, 3 );
+   poll();
+   EXPECT_EQ( recorder->counts.begin()->first.feature, VlanIngress_ );
+   smDir->flexCounterSmTableIs( SubIntfL3Ingress_, recorder );
+   count( card, 3 );
+   poll();
+   EXPECT_EQ( recorder->counts.begin()->first.feature, SubIntfL3Ingress_ );
+}
+
+// The chip has given the engine to another source, and nobody has been told yet.
+TEST_F( CounterEngine, recordsOfAnEngineThatMovesAreNobodysUntilThen ) {
+   Sim::Card & card = sw.card( 3, Sim::Jericho2B0 );
+   CrpsSource const other{ Counters::ingressFlex_, 9 };
+   allocate( card, flex, VlanIngress_, { 3, 5 }, 2 * 32768 );
+   auto const chip = running->createEntity( card.slotName(), Vek::type<CounterEngineStatusDir>() )
+                        .cast<CounterEngineStatusDir>()
+                        ->counterEngineStatusIs( card.fapName() );
+   auto const runs = [ & ]( CrpsSource const & source, std::initializer_list<U32> engines ) {
+      chip->startedSourceAllocationInfoIs(
+         allocation( { source, fapTypeJericho2_ }, { VlanIngress_ }, engines, 2 * 32768, geometryOf( card ) ) );
+   };
+   runs( flex, { 3, 5 } );
+   start();
+   count( card, 3 );
+   poll();
+   EXPECT_EQ( recorder->calls, 1 );
+   runs( flex, { 3 } );
+   runs( other, { 5 } );
+   count( card, 3 );
+   count( card, 5 );
+   poll();
+   EXPECT_EQ( recorder->calls, 2 );
+   runs( flex, { 3, 5 } ); // and back
+   count( card, 5 );
+   poll();
+   EXPECT_EQ( recorder->calls, 3 );
+}
+
 TEST_F( CounterEngine, sourcesChangeTheirEngines ) {
    Sim::Card & card = sw.card( 3, Sim::Jericho2B0 );
    SourceAndFapType const key{ flex, fapTypeJericho2_ };

@@ -251,6 +251,50 @@ TEST_F( Drain, recordsFromBeforeARestartAreNotTakenForNewOnes ) {
    }
 }
 
+// One that was pulled has left records which nobody read. Its successor counts none of them, whatever access is lost.
+TEST_F( Drain, unreadRecordsOfAPulledCardAreNobodys ) {
+   for( U32 lost = 0; lost != 24; ++lost ) {
+      SCOPED_TRACE( lost );
+      start();
+      sm = nullptr;
+      for( U32 record = 0; record != 50; ++record )
+         count( record, 1, 64 );
+      sw.pull( 3 );
+      dmaConfig->fifoDmaFapConfigDelAll();
+      start();
+      recorder->counts.clear();
+      for( U32 round = 0; round != 8; ++round ) {
+         for( U32 address = 0; address != 3; ++address )
+            count( address, 1, 64 );
+         if( round == 1 )
+            chip().goneIs( chip().accesses() + lost, 1, Chip::allOnes );
+         poll();
+      }
+      poll();
+      EXPECT_EQ( recorder->counts, sent( *card ) );
+      sw.pull( 3 );
+      dmaConfig->fifoDmaFapConfigDelAll();
+      poll();
+   }
+}
+
+// It writes whenever we look.
+TEST_F( Drain, aBusyChipIsDrainedAllTheSame ) {
+   start();
+   U32 address = 0;
+   chip().accessHandler = [ & ] {
+      chip().counters().count( { flex, { 0, 3 }, ++address % 4096 }, 64, 1 );
+      chip().flush();
+   };
+   for( U32 round = 0; round != 50; ++round )
+      poll();
+   chip().accessHandler = nullptr;
+   EXPECT_GT( recorder->calls, 100 );
+   poll();
+   poll();
+   EXPECT_EQ( recorder->counts, sent( *card ) );
+}
+
 TEST_F( Drain, moreRecordsThanTheRingHoldsAreLeftAlone ) {
    start();
    count( 1, 1, 64 );

@@ -89,7 +89,7 @@ struct EngineTest : testing::Test {
       sm = nullptr;
       accessor = Vek::make<CounterEngineAccessor>( sw.status(), nullptr, nullptr, status, sw.state(), true );
       sm = Vek::make<CounterEngineSm>( sw.status(), sliceConfig, voqConfig, Vek::make<VoqCounters::Status>(), status,
-         pollStatus, accessor, Vek::make<CrpsEntryHandler>( status, sw.status(), smDir ) );
+         pollStatus, accessor, Vek::make<CrpsEntryHandler>( status, sw.status(), smDir ), running );
       sw.run( 0 ); // the first poll is due at once
    }
 
@@ -131,6 +131,7 @@ struct EngineTest : testing::Test {
    Vek::Ptr<Hardware::Kora::CounterEngineStatus> const status = Vek::make<Hardware::Kora::CounterEngineStatus>();
    Vek::Ptr<Hardware::Kora::CounterEnginePollStatus> const pollStatus =
       Vek::make<Hardware::Kora::CounterEnginePollStatus>();
+   Vek::Ptr<Vek::Dir> const running = Vek::make<Vek::Dir>( "running" ); // what each chip says
    Vek::Ptr<Recorder> const recorder = Vek::make<Recorder>();
    Vek::Ptr<FlexCounterSmDir> const smDir = Vek::make<FlexCounterSmDir>();
    Vek::Ptr<FifoDmaConfig> const dmaConfig = Vek::make<FifoDmaConfig>();

@@ -65,6 +65,26 @@ TEST_F( ShmemAccessorTest, SumsCoresAndCountsFromTheLastClear ) {
       }
 }
 
+TEST_F( ShmemAccessorTest, AClearTakesNoMemoryWhereNothingHasBeenCounted ) {
+   auto const used = [ this ] {
+      U64 blocks = 0;
+      for( auto const & file : std::filesystem::recursive_directory_iterator( folder_ ) ) {
+         struct stat status;
+         if( file.is_regular_file() && stat( file.path().c_str(), &status ) == 0 )
+            blocks += static_cast<U64>( status.st_blocks );
+      }
+      return 512 * blocks;
+   };
+   auto const memory = accessor();
+   count( memory, 2, 0, 10000, 5 );
+   for( U32 fap = 0; fap <= faps; ++fap )
+      memory->clearCounters( fap, allCores, 0, ~0u );
+   EXPECT_LE( used(), 32 * 1024 );
+   EXPECT_EQ( memory->readCounter( 2, 0, 10000, true ), 0 );
+   count( memory, 2, 0, 10000, 5 );
+   EXPECT_EQ( memory->readCounter( 2, 0, 10000, true ), 5 );
+}
+
 TEST_F( ShmemAccessorTest, StaysWithinItsMemory ) {
    auto const memory = accessor();
    U32 const entries = CrpsCounters::crpsCountersFactory( majorJericho_ )->numCounters( egressQueue ) / 2;
