@@ -82,13 +82,17 @@ void FifoEngine::crpsInfoDel( CoreCrpsInfo const & engine ) {
 }
 
 void FifoEngine::updateOwners( Hardware::Kora::CounterEngineFapStatus const & chip ) {
-   for( CrpsInfo & its : crpsInfo_ )
-      if( its.sums ) {
-         auto const & started = chip.startedSourceAllocationInfo( its.source->key );
-         auto const chunk = started ? started->chunkInfo( its.chunk ) : nullptr;
-         bool const counts = chunk && chunk->coreCrpsInfo( its.coreAndCrps.localCoreId ) == its.coreAndCrps;
-         its.storageType = counts ? its.sourceStorageType : CrpsCounters::CounterStorageType();
-      }
+   for( CrpsInfo & its : crpsInfo_ ) {
+      auto const counts = [ & ]( Hardware::Kora::CrpsSourceAllocationInfoPtr const & allocation ) {
+         auto const chunk = allocation ? allocation->chunkInfo( its.chunk ) : nullptr;
+         return chunk && chunk->coreCrpsInfo( its.coreAndCrps.localCoreId ) == its.coreAndCrps;
+      };
+      if( its.sums )
+         its.storageType = counts( chip.sourceAllocationInfo( its.source->key ) )
+               || counts( chip.startedSourceAllocationInfo( its.source->key ) )
+            ? its.sourceStorageType
+            : CrpsCounters::CounterStorageType();
+   }
 }
 
 // ---- The ring ----
