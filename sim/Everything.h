@@ -9,19 +9,16 @@
 
 namespace Sim {
 
-struct Everything {
-   Everything( Switch & itsSwitch, U32 seed )
-      : ports( itsSwitch, seed ),
-        vlans( itsSwitch, seed ),
-        vlanIntfs( itsSwitch, seed ),
-        accessLists( itsSwitch, seed ),
-        drops( itsSwitch, seed ) {}
+struct Everything { // a line for each kind
+   Switch & itsSwitch;
+   U32 const seed;
 
-   Ports ports;
-   Vlans vlans;
-   VlanIntfs vlanIntfs;
-   AccessLists accessLists;
-   Drops drops;
+   Ports ports{ itsSwitch, seed };
+   Vlans vlans{ itsSwitch, seed };
+   VlanIntfs vlanIntfs{ itsSwitch, seed };
+   SubIntfs subIntfs{ itsSwitch, seed };
+   AccessLists accessLists{ itsSwitch, seed };
+   Drops drops{ itsSwitch, seed };
 };
 
 } // namespace Sim

@@ -3,8 +3,7 @@
 //  - Each object of the kind is asked for through the feature's helper every 5 s, and when the feature says so. The
 //    helper tells running totals, or none: nothing counts the object, whose counts stay as they are.
 //  - The totals are published beside those at the last clear, as flexcounters/CounterPair.h has it.
-//  - What they rise by is new; so is the whole of one that has fallen, since it began again at 0. Where an object is
-//    counted elsewhere from now on, the difference that people see stays.
+//  - What they rise by is new; so is the whole of one that has fallen, since it began again at 0.
 //  - An object that goes leaves both tables. One that comes, or comes again, starts with a difference of 0, whatever
 //    the feature has counted under its name before.
 //  - The machine keeps nothing to itself: that of the next agent goes on with the tables as they are.
@@ -40,13 +39,35 @@ class CounterPoller : public Vek::Entity {
          handleObject( key );
    }
 
-   void handleObject( Key const & key ) { poll( key, true ); } // came, went, or is to be polled
-
-   template<class Change>
-   void handleSource( Key const & key, Change const & change ) { // after change() it is counted elsewhere
-      poll( key, true );
-      change();
-      poll( key, false );
+   void handleObject( Key const & key ) { // came, went, or is to be polled
+      if( !exists( key ) ) {
+         counters_.erase( key );
+         return;
+      }
+      try {
+         auto const now = helper_( key );
+         if( !now )
+            return;
+         auto const before = counters_.total( key );
+         Record total{ key }, snapshot = before ? counters_.snapshot( key ) : total;
+         total.*stats = *now;
+         Counts const last = countsOf( before.value_or( total ) ), totals = countsOf( total );
+         Counts counted{}, old = countsOf( snapshot );
+         bool fell = false;
+         for( std::size_t i = 0; i != fields; ++i ) {
+            counted[ i ] = rise( last[ i ], totals[ i ] );
+            fell |= totals[ i ] < last[ i ];
+            old[ i ] +=
+               totals[ i ] - ( before ? last[ i ] : 0 ) - counted[ i ]; // the difference grows by what is new
+         }
+         if( fell )
+            traceFall( Vek::text( key ) );
+         countsIs( snapshot, old );
+         finish( total, before.value_or( Record() ), counted );
+         counters_.is( total, snapshot );
+      } catch( std::exception const & error ) {
+         tracePollError( Vek::text( key ), error );
+      }
    }
 
    void end() { counters_.eraseAll(); } // nobody is counted any more
@@ -86,38 +107,6 @@ class CounterPoller : public Vek::Entity {
 
    static void countsIs( Record & record, Counts const & counts ) {
       std::memcpy( static_cast<void *>( &( record.*stats ) ), &counts, sizeof counts );
-   }
-
-   void poll( Key const & key, bool riseIsNew ) {
-      if( !exists( key ) ) {
-         counters_.erase( key );
-         return;
-      }
-      try {
-         auto const now = helper_( key );
-         if( !now )
-            return;
-         auto const before = counters_.total( key );
-         Record total{ key }, snapshot = before ? counters_.snapshot( key ) : total;
-         total.*stats = *now;
-         Counts const last = countsOf( before.value_or( total ) ), totals = countsOf( total );
-         Counts counted{}, old = countsOf( snapshot );
-         bool fell = false;
-         for( std::size_t i = 0; i != fields; ++i ) {
-            if( riseIsNew )
-               counted[ i ] = rise( last[ i ], totals[ i ] );
-            fell |= totals[ i ] < last[ i ];
-            old[ i ] +=
-               totals[ i ] - ( before ? last[ i ] : 0 ) - counted[ i ]; // the difference grows by what is new
-         }
-         if( fell )
-            traceFall( Vek::text( key ) );
-         countsIs( snapshot, old );
-         finish( total, before.value_or( Record() ), counted );
-         counters_.is( total, snapshot );
-      } catch( std::exception const & error ) {
-         tracePollError( Vek::text( key ), error );
-      }
    }
 
    void handleTimer() {

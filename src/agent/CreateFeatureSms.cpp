@@ -4,6 +4,7 @@
 #include "agent/CounterAgent.h"
 #include "flex/AclCountersControlSm.h"
 #include "flex/MplsLfibCounterControlSm.h"
+#include "flex/SubIntfCounterControlSm.h"
 #include "flex/SviCounterControlSm.h"
 #include "flex/VlanCounterControlSm.h"
 #include "flex/VlanTcCounterControlSm.h"
@@ -29,9 +30,12 @@ void Agent::createFeatureSms() {
    auto const uxoL3IntfTable = uxoL3IntfData()->uxoL3IntfTable();
    createFeatureSm<MplsLfibCounterControlSm>( { MplsLfib_ } );
    createFeatureSm<MaxQueueSizeCounterControlSm>( { MaxQueueSize_ } );
-   auto const vlanCommonCounters = Vek::make<VlanCommonCountersHelper>();
+   auto const vlanCommonCounters = Vek::make<VlanCommonCountersHelper>( uxoL3IntfTable );
    createFeatureSm<VlanCounterControlSm>( { VlanIngress_, VlanEgress_ }, bridgingHwEnabled(), vlanCommonCounters );
    createFeatureSm<VlanTcCounterControlSm>( { VlanTcIngress_ }, vlanCommonCounters, uxoL3IntfTable );
+   createFeatureSm<SubIntfCounterControlSm>(
+      { SubIntfL2Ingress_, SubIntfL2Egress_, SubIntfL3Ingress_, SubIntfL3Egress_ }, bridgingHwEnabled(),
+      vlanCommonCounters );
    createFeatureSm<SviCounterControlSm>( { SviIngress_, SviEgress_ }, bridgingHwEnabled(), vlanCommonCounters );
 }
 

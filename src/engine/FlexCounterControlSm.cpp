@@ -1,5 +1,7 @@
 #include "engine/FlexCounterControlSm.h"
 
+#include "kora/CrpsCounters.h"
+
 namespace KoraCounters {
 
 using Hardware::Kora::CounterEngineStatusHandlerSm;
@@ -77,6 +79,19 @@ bool FlexCounterControlSm::anySubIntfL3CounterFeatureEnabled() const {
       features->featureIdIs( feature );
    return Hardware::Kora::Counters::CounterEngineUtils::featuresEnabled( counterEngineStatus_, features )
       ->featureIds();
+}
+
+void FlexCounterControlSm::subIntfL3CountersEnded( Vek::Ptr<Bridging::HwEnabled> const & hwEnabled ) const {
+   if( anySubIntfL3CounterFeatureEnabled() )
+      return;
+   hwEnabled->subintfL3CountersEnabledIs( false );
+   hwEnabled->subintfL3CountersRateEnabledIs( false );
+}
+
+U64 FlexCounterControlSm::correctedOctets( FeatureId feature, FapId fap, U64 packets, U64 octets ) const {
+   auto const & chip = Hardware::Kora::CrpsCounters::crpsCountersFactory(
+      commonSmInfo_->koraStatus()->fapRevision( fap ).majorRev );
+   return octets + packets * static_cast<U64>( chip->packetByteCorrection( feature ) );
 }
 
 } // namespace KoraCounters

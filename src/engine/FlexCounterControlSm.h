@@ -29,6 +29,7 @@
 //  - When the agent ends, readers keep the last counts, and the next agent goes on with them.
 
 #include "engine/FlexCounterCommonSmInfo.h"
+#include "features/Bridging.h"
 #include "flexcounters/CounterPublisher.h"
 #include "kora/CounterEngineUtils.h"
 
@@ -75,6 +76,12 @@ class FlexCounterControlSm : public Vek::Entity {
    void counterMemoryInitializedIs( bool wanted ); // sets it up or cleans it up, unless that is done
 
    bool anySubIntfL3CounterFeatureEnabled() const;
+
+   // After a feature has ended that counted L3 sub-interfaces: unless another one does, tells that nobody does.
+   void subIntfL3CountersEnded( Vek::Ptr<Bridging::HwEnabled> const & hwEnabled ) const;
+
+   // Where the chips count other bytes than people expect: some more or less for each packet.
+   U64 correctedOctets( FeatureId feature, FapId fap, U64 packets, U64 octets ) const;
 
    Vek::Ptr<FlexCounterCommonSmInfo> const & commonSmInfo() const { return commonSmInfo_; }
 

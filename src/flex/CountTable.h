@@ -4,6 +4,7 @@
 // not published yet. Nobody is told of changes, which come with every counter of every poll.
 
 #include "flexcounters/Tables.h"
+#include "nelto/IntfId.h"
 #include "plinx/Storage.h"
 
 namespace KoraCounters {
@@ -40,5 +41,14 @@ class CountTable : public Vek::Entity {
 
    Plinx::Map<Key, Entry> counter_;
 };
+
+struct IntfCountKey {
+   Nelto::IntfId intfId;
+   bool egressPkt = false;
+
+   VEK_VALUE( IntfCountKey, intfId, egressPkt );
+};
+
+using IntfCountTable = CountTable<IntfCountKey>;
 
 } // namespace KoraCounters

@@ -3,14 +3,17 @@
 // asks for them every few seconds. engine/FlexCounterControlSm.h tells how to add one.
 
 #include "engine/FlexCounterControlSm.h"
+#include "flex/CountTable.h"
 #include "uxo/CounterPoller.h"
 
 namespace KoraCounters {
 
-// An interface's counts, as they are published.
-inline Interface::IntfStatistics intfStatistics(
-   FlexCounters::PacketsAndOctets const & in, FlexCounters::PacketsAndOctets const & out ) {
+// What an interface has counted, as it is published. The table is by object, an interface or its VLAN, and direction.
+template<class Key, class Object>
+Interface::IntfStatistics intfStatistics( CountTable<Key> const & table, Object const & object ) {
    using Interface::IntfStatistics;
+   auto const in = table.counter( { object, false } );
+   auto const out = table.counter( { object, true } );
    IntfStatistics statistics;
    statistics.counter[ IntfStatistics::inUcastPkts ] = in.packets;
    statistics.counter[ IntfStatistics::inOctets ] = in.octets;
@@ -45,7 +48,11 @@ class PolledFeatureSm : public FlexCounterControlSm {
          poller_->handleObjects();
    }
 
-   Vek::Ptr<Poller> const & poller() const { return poller_; } // null while nothing is published
+   U32 numIntfs() const { // that the switch can have
+      auto const capability =
+         this->template entity<Interface::Hardware::Capability const>( "interface/hardware/capability" );
+      return capability ? capability->numIntfs() : 0;
+   }
 
  private:
    void setupCounterMemory() final {

@@ -50,7 +50,7 @@ void SviCounterControlSm::updateCounters(
    VlanCommonCounterKey const key{ *vlanId, feature == SviEgress_ };
    if( routedPkt )
       sviAllFapsCounterInfo_.counterInc( key, { packets, octets } );
-   commonCountersHelper_->counterInc( key, { packets, octets } );
+   commonCountersHelper_->updateCounterEntry( key.vlanId, key.egressPkt, packets, octets );
 }
 
 void SviCounterControlSm::updateHwEnabled() {
@@ -61,22 +61,18 @@ void SviCounterControlSm::updateHwEnabled() {
 }
 
 Vek::Ptr<UxoCounters::SviCountersSm> SviCounterControlSm::pollerFactory() {
-   auto const capability = entity<Interface::Hardware::Capability const>( "interface/hardware/capability" );
    return Vek::make<UxoCounters::SviCountersSm>( commonSmInfo()->entityManager(),
-      Uxo::IntfPaths{ "interface/config/eth/vlan", "interface/status/eth/vlan", "interface/counter/svi" },
-      capability ? capability->numIntfs() : 0,
+      Uxo::IntfPaths{ "interface/config/eth/vlan", "interface/status/eth/vlan", "interface/counter/svi" }, numIntfs(),
       [ this ]( Nelto::IntfId const & intfId ) { return intfStats( intfId ); } );
 }
 
 // A direction that is not counted any more keeps its totals, and so what people see of it.
 std::optional<Interface::IntfStatistics> SviCounterControlSm::intfStats( Nelto::IntfId const & intfId ) const {
    VEK_TRACE( trace, 8, "intfStats intfId: ", intfId );
-   if( !Nelto::VlanIntfId::isVlanIntfId( intfId ) )
+   U32 const vlanId = Nelto::VlanIntfId::vlanId( intfId );
+   if( !vlanId )
       return std::nullopt;
-   VlanId const vlanId =
-      Nelto::VlanIntfId::vlanId( intfId ); // beyond 4094 it throws, which costs the interface's poll
-   return intfStatistics(
-      sviAllFapsCounterInfo_.counter( { vlanId, false } ), sviAllFapsCounterInfo_.counter( { vlanId, true } ) );
+   return intfStatistics( sviAllFapsCounterInfo_, VlanId( vlanId ) ); // beyond 4094 it throws: that interface's poll
 }
 
 } // namespace KoraCounters

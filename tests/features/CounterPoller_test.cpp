@@ -97,7 +97,7 @@ TEST_F( VlanCounters, startAgainAtZeroWhenCleared ) {
    EXPECT_EQ( shown( 10 ), 9 );
 }
 
-TEST( IntfCounters, haveRatesOfWhatIsNewAndShowNoPacketsOfOthers ) {
+TEST( IntfCounters, haveRatesOfWhatIsNew ) {
    SharedRoot const root;
    Vek::System::timeIs( 1 );
    auto const entities = Vek::make<Keldo::EntityManager>();
@@ -130,14 +130,12 @@ TEST( IntfCounters, haveRatesOfWhatIsNewAndShowNoPacketsOfOthers ) {
    EXPECT_NEAR( polls( 20, 0 ), 0, 1 );
    EXPECT_EQ( shown( "Vlan7" )->front(), 10'000 );
 
-   packets = 3;
-   sm->handleSource( "Vlan7", [ & ] { packets = 5000; } );
-   EXPECT_EQ( shown( "Vlan7" )->front(), 10'003 );
    packets.reset();
    pass( 5 );
-   packets = 5004;
+   EXPECT_EQ( shown( "Vlan7" )->front(), 10'000 );
+   packets = 4;
    pass( 5 );
-   EXPECT_EQ( shown( "Vlan7" )->front(), 10'007 );
+   EXPECT_EQ( shown( "Vlan7" )->front(), 10'004 );
 }
 
 TEST( DropMonitors, addUpTotalsThatMayStartOver ) {

@@ -1,6 +1,7 @@
 // The features whose counts are published by object: what another process reads after the chips have counted.
 
 #include "flex/MplsLfibCounterControlSm.h"
+#include "flex/SubIntfCounterControlSm.h"
 #include "flex/SviCounterControlSm.h"
 #include "flex/VlanTcCounterControlSm.h"
 #include "tests/flex/FeatureTest.h"
@@ -34,11 +35,11 @@ struct PublishedFeatures : FeatureTest {
       tables.getEntity<Table>( path )->entryIs( { { address, fap }, object } );
    }
 
-   Vek::Ptr<VlanCommonCountersHelper> const common_ = Vek::make<VlanCommonCountersHelper>();
+   Vek::Ptr<UxoL3Intf::Table> const l3 = Vek::make<UxoL3Intf::Table>( "uxoL3IntfTable" );
+   Vek::Ptr<VlanCommonCountersHelper> const common_ = Vek::make<VlanCommonCountersHelper>( l3 );
 };
 
 TEST_F( PublishedFeatures, trafficClassesBelongToTheInterfaceOfTheirVlan ) {
-   auto const l3 = Vek::make<UxoL3Intf::Table>( "uxoL3IntfTable" );
    l3->l3IdIs( "Vlan101", 101 );
    l3->l3IdIs( "Vlan102", 102 );
    PublishedCounts<VlanTcKey> shown( "counter/vlanTc" );
@@ -174,6 +175,90 @@ TEST_F( PublishedFeatures, vlanInterfacesCountWhatIsRouted ) {
    countedIs( { SviIngress_ } );
    sm->updateCounters( SviIngress_, 0, 0, 0x1064, 1, 64 );
    EXPECT_EQ( shown( "Vlan100" ), ( Shown{ 1, 64, 0, 0 } ) );
+}
+
+TEST_F( PublishedFeatures, subInterfacesCountOnWhateverTheirVlanOrService ) {
+   using Interface::IntfStatistics;
+   auto const intfs = entities->entityIs<Interface::SubIntfStatusDir>( "interface/status/subintf" );
+   for( char const * intf : { "Ethernet1.1", "Ethernet1.2", "Ethernet1.3" } )
+      intfs->intfStatusIs( intf, Vek::make<Interface::SubIntfStatus>() );
+   chipIs( 1, Hardware::Kora::FapRevision::fapRevJericho2B0() );
+   U64 const correction =
+      static_cast<U64>( Hardware::Kora::CrpsCounters::crpsCountersFactory( Hardware::Kora::majorJericho2_ )
+                           ->packetByteCorrection( SubIntfL2Egress_ ) );
+   ASSERT_NE( correction, 0 );
+   using KeyMapTable = Hardware::Kora::SubIntfCounterHwKeyMapTable;
+   auto const key = [ this ]( char const * direction, U32 address, FapId fap, char const * intf ) {
+      Vek::String const path = Vek::format( "hardware/kora/l2subintf/%s/counterkeyinfo/config", direction );
+      keyIs<KeyMapTable>( path.c_str(), address, fap, Nelto::IntfId( intf ) );
+   };
+   key( "ingress", 7, FapId::anyFap(), "Ethernet1.2" );
+   key( "ingress", 8, 1, "Ethernet1.2" ); // holds for no FAP
+   key( "egress", 7, 1, "Ethernet1.2" );
+   key( "egress", 9, 1, "" );
+   Published<Nelto::IntfId, Plinx::Interface::IntfCounter, std::array<U64, 13>> published(
+      "interface/counter/subintf/current/counter", "interface/counter/subintf/snapshot/counterSnapshot" );
+   auto const shown = [ & ]( char const * intf ) {
+      Vek::activityManager().runUntil( Vek::System::currentTime() + 5 );
+      auto const counts = published( intf ).value();
+      return std::array{ counts[ IntfStatistics::inUcastPkts ], counts[ IntfStatistics::inOctets ],
+         counts[ IntfStatistics::outUcastPkts ], counts[ IntfStatistics::outOctets ] };
+   };
+   using Shown = std::array<U64, 4>;
+   l3->l3IdIs( "Ethernet1.1", 1006 );
+   countedIs( { SubIntfL3Ingress_, SubIntfL3Egress_, SubIntfL2Ingress_, SubIntfL2Egress_ } );
+   auto const sm = Vek::make<SubIntfCounterControlSm>( status, common, Vek::make<Bridging::HwEnabled>(), common_ );
+   sm->updateCounters( SubIntfL3Ingress_, 0, 0, 0x1000 | 1006, 2, 200 );
+   sm->updateCounters( SubIntfL3Ingress_, 0, 0, 0x1000, 2, 200 ); // no VLAN
+   sm->updateCounters( SubIntfL3Egress_, 0, 0, 1007, 1, 100 );    // nobody's
+   l3->l3IdIs( "Ethernet1.1", 1007 );                             // before that was polled
+   common_->updateCounterEntry( 1007, false, 3, 300 );            // another feature sees the same VLAN
+   common_->deleteAllCounterEntries();
+   sm->updateCounters( SubIntfL3Egress_, 0, 0, 1007, 4, 400 );
+   EXPECT_EQ( shown( "Ethernet1.1" ), ( Shown{ 5, 500, 4, 400 } ) );
+
+   sm->updateCounters( SubIntfL2Ingress_, 0, 0, 7, 5, 500 );
+   sm->updateCounters( SubIntfL2Ingress_, 1, 0, 7, 5, 500 );
+   sm->updateCounters( SubIntfL2Ingress_, 1, 0, 8, 5, 500 );
+   sm->updateCounters( SubIntfL2Egress_, 1, 0, 7, 10, 1000 );
+   sm->updateCounters( SubIntfL2Egress_, 0, 0, 7, 10, 1000 );
+   sm->updateCounters( SubIntfL2Egress_, 1, 0, 9, 10, 1000 );
+   EXPECT_EQ( shown( "Ethernet1.2" ), ( Shown{ 10, 1000, 10, 1000 + 10 * correction } ) );
+   EXPECT_EQ( shown( "Ethernet1.3" ), Shown() );
+}
+
+// Which flags others see, whatever the order in which features come and go.
+TEST_F( PublishedFeatures, subInterfaceFlagsFollowTheFeatures ) {
+   auto const hwEnabled = Vek::make<Bridging::HwEnabled>();
+   hwEnabled->subintfL3CountersEnabledIs( true ); // left by an earlier agent
+   hwEnabled->subintfL3CountersRateEnabledIs( true );
+   auto const sm = Vek::make<SubIntfCounterControlSm>( status, common, hwEnabled, common_ );
+   struct {
+      std::initializer_list<FeatureId> counted;
+      Vek::String flags;
+   } const steps[] = {
+      { {}, "" },
+      { { SubIntfL3Ingress_ }, "L3 rate in " },
+      { { SubIntfL3Ingress_, SubIntfL2Egress_ }, "L3 rate in L2 rate out " },
+      { { SubIntfL2Egress_ }, "L2 rate out " },
+      { { SubIntfL3Egress_, IpVsiIngress_ }, "L3 rate out " },
+      { { IpVsiIngress_ }, "L3 rate " }, // who ends this one ends both
+      { { SubIntfL2Ingress_ }, "L2 rate in " },
+   };
+   for( auto const & [ counted, flags ] : steps ) {
+      countedIs( counted );
+      Vek::String its;
+      auto const add = [ & ]( bool flag, char const * name ) { its += flag ? name : ""; };
+      add( hwEnabled->subintfL3CountersEnabled(), "L3 " );
+      add( hwEnabled->subintfL3CountersRateEnabled(), "rate " );
+      add( hwEnabled->subintfIngressCountersEnabled(), "in " );
+      add( hwEnabled->subintfEgressCountersEnabled(), "out " );
+      add( hwEnabled->subintfL2CountersEnabled(), "L2 " );
+      add( hwEnabled->subintfL2CountersRateEnabled(), "rate " );
+      add( hwEnabled->subintfL2IngressCountersEnabled(), "in " );
+      add( hwEnabled->subintfL2EgressCountersEnabled(), "out " );
+      EXPECT_EQ( its, flags );
+   }
 }
 
 } // namespace

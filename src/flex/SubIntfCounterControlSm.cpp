@@ -1,0 +1,82 @@
+#include "flex/SubIntfCounterControlSm.h"
+
+#include "flex/VlanCounterAddr.h"
+
+namespace KoraCounters {
+
+using namespace FlexCounters;
+
+namespace {
+Vek::Trace trace( "SubIntfCounterControlSm" );
+}
+
+SubIntfCounterControlSm::SubIntfCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
+   Vek::Ptr<FlexCounterCommonSmInfo> const & common, Vek::Ptr<Bridging::HwEnabled> const & bridgingHwEnabled,
+   Vek::Ptr<VlanCommonCountersHelper> const & commonCountersHelper )
+   : PolledFeatureSm( status, common, trace ),
+     bridgingHwEnabled_( bridgingHwEnabled ),
+     commonCountersHelper_( commonCountersHelper ),
+     ingressKeyMap_( common->entityManager(), "hardware/kora/l2subintf/ingress/counterkeyinfo/config" ),
+     egressKeyMap_( common->entityManager(), "hardware/kora/l2subintf/egress/counterkeyinfo/config" ) {
+   for( FeatureId const feature : { SubIntfL3Ingress_, SubIntfL3Egress_, SubIntfL2Ingress_, SubIntfL2Egress_ } )
+      allowedFeatures()->featureIdIs( feature );
+   handleInitialized();
+}
+
+void SubIntfCounterControlSm::updateCounters(
+   FeatureId feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) {
+   VEK_TRACE( trace, 8, "updateCounters featureId: ", feature, " fapId: ", fap, " coreId: ", core,
+      " counterHwAddr: ", counterHwAddr, " packetCount: ", packets, " octetCount: ", octets );
+   if( feature == SubIntfL2Ingress_ || feature == SubIntfL2Egress_ ) {
+      updateL2Counters( feature == SubIntfL2Egress_, fap, counterHwAddr, packets, octets );
+      return;
+   }
+   VEK_ASSERT( feature == SubIntfL3Ingress_ || feature == SubIntfL3Egress_,
+      "unrecognized featureID in CRPS entry: ", feature );
+   VlanCounterAddr const addr{ counterHwAddr };
+   if( addr.isValid() )
+      commonCountersHelper_->updateCounterEntry( addr.vlanId(), feature == SubIntfL3Egress_, packets, octets );
+   else
+      VEK_TRACE( trace, 2, "updateCounters invalid SubInterfaceIngress (L3) counter address: ", counterHwAddr );
+}
+
+void SubIntfCounterControlSm::updateL2Counters( bool egress, FapId fap, U32 counterHwAddr, U64 packets, U64 octets ) {
+   Hardware::Kora::CounterHwKey const hwKey{ counterHwAddr, egress ? fap : FapId::anyFap() };
+   auto const intfId = ( egress ? egressKeyMap_ : ingressKeyMap_ ).object( hwKey );
+   if( !intfId ) {
+      VEK_TRACE( trace, 6, "updateCounterEntry no L2 subinterface ", egress ? "egress" : "ingress",
+         " keymap entry for hwKey: ", hwKey );
+      return;
+   }
+   if( egress )
+      octets = correctedOctets( SubIntfL2Egress_, fap, packets, octets );
+   commonCountersHelper_->subIntfCounters()->counterInc( { *intfId, egress }, { packets, octets } );
+}
+
+void SubIntfCounterControlSm::updateHwEnabled() {
+   auto const & enabled = bridgingHwEnabled_;
+   enabled->subintfIngressCountersEnabledIs( isEnabled( SubIntfL3Ingress_ ) );
+   enabled->subintfEgressCountersEnabledIs( isEnabled( SubIntfL3Egress_ ) );
+   if( isEnabled( SubIntfL3Ingress_ ) || isEnabled( SubIntfL3Egress_ ) ) {
+      enabled->subintfL3CountersEnabledIs( true );
+      enabled->subintfL3CountersRateEnabledIs( true );
+   } else
+      subIntfL3CountersEnded( enabled );
+
+   enabled->subintfL2IngressCountersEnabledIs( isEnabled( SubIntfL2Ingress_ ) );
+   enabled->subintfL2EgressCountersEnabledIs( isEnabled( SubIntfL2Egress_ ) );
+   bool const l2 = isEnabled( SubIntfL2Ingress_ ) || isEnabled( SubIntfL2Egress_ );
+   enabled->subintfL2CountersEnabledIs( l2 );
+   enabled->subintfL2CountersRateEnabledIs( l2 );
+}
+
+Vek::Ptr<Uxo::SubIntfCountersSm> SubIntfCounterControlSm::pollerFactory() {
+   return Vek::make<Uxo::SubIntfCountersSm>( commonSmInfo()->entityManager(),
+      Uxo::IntfPaths{ "interface/config/subintf", "interface/status/subintf", "interface/counter/subintf" },
+      numIntfs(), [ this ]( Nelto::IntfId const & intfId ) {
+         VEK_TRACE( trace, 9, "getSubIntfCounters intfId: ", intfId );
+         return intfStatistics( *commonCountersHelper_->subIntfCounters(), intfId );
+      } );
+}
+
+} // namespace KoraCounters

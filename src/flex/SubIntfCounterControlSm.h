@@ -1,0 +1,34 @@
+#pragma once
+// Counts the packets of each sub-interface, in and out, and publishes them in "interface/counter/subintf". The chips
+// count routed ones by their internal VLAN, and bridged ones, pseudowires among them, under numbers that another agent
+// chooses. All of it adds up by interface, so that one which changes its VLAN or its service counts on.
+
+#include "flex/KeyMap.h"
+#include "flex/PolledFeatureSm.h"
+#include "flex/VlanCommonCountersHelper.h"
+
+namespace KoraCounters {
+
+class SubIntfCounterControlSm : public PolledFeatureSm<Uxo::SubIntfCountersSm> {
+ public:
+   SubIntfCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
+      Vek::Ptr<FlexCounterCommonSmInfo> const & common, Vek::Ptr<Bridging::HwEnabled> const & bridgingHwEnabled,
+      Vek::Ptr<VlanCommonCountersHelper> const & commonCountersHelper );
+
+   void updateCounters(
+      FeatureId feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) override;
+
+ private:
+   using KeyMapTable = Hardware::Kora::SubIntfCounterHwKeyMapTable;
+
+   Vek::Ptr<Uxo::SubIntfCountersSm> pollerFactory() override;
+   void updateHwEnabled() override;
+   void updateL2Counters( bool egress, FapId fap, U32 counterHwAddr, U64 packets, U64 octets );
+
+   Vek::Ptr<Bridging::HwEnabled> const bridgingHwEnabled_;
+   Vek::Ptr<VlanCommonCountersHelper> const commonCountersHelper_;
+   KeyMap<KeyMapTable> const ingressKeyMap_;
+   KeyMap<KeyMapTable> const egressKeyMap_;
+};
+
+} // namespace KoraCounters
