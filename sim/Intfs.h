@@ -7,7 +7,7 @@
 
 namespace Sim {
 
-class IntfTraffic : public FlexTraffic { // cleared by name
+class IntfTraffic : public FlexTraffic { // cleared by name, and "all" means those of all kinds
  protected:
    using FlexTraffic::FlexTraffic;
 
@@ -19,7 +19,8 @@ class IntfTraffic : public FlexTraffic { // cleared by name
    static U32 numberOf( Vek::String const & intf ) { return Nelto::IntfId( intf ).hash() % 4000 + 1; }
 
  private:
-   Vek::Ptr<Uxo::HwCliConfig> const requests_ = switch_.entity<Uxo::HwCliConfig>( "hardware/uxo/cliconfig" );
+   Vek::Watch<Uxo::HwCliConfig> const requests_{ switch_.entity<Uxo::HwCliConfig>( "hardware/uxo/cliconfig" ), this,
+      { { Uxo::HwCliConfig::clearCountersRequestAttr, &IntfTraffic::handleCleared } } };
 };
 
 class VlanIntfs : public IntfTraffic { // "Vlan100"

@@ -93,6 +93,7 @@ class FlexTraffic : public Traffic {
    // Where the object is configured, and how the command line asks for a clear.
    virtual void configure( Vek::String const & object, bool there ) = 0;
    virtual void requestClear( Vek::String const & what ) = 0;
+   void handleCleared( Vek::String const & what ); // as somebody has asked
 
    // Under which number that core counts it; none where it doesn't.
    virtual std::optional<U32> address( Vek::String const & object, U32 column, FapId fap, U32 core ) const = 0;
