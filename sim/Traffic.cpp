@@ -1,5 +1,7 @@
 #include "sim/Traffic.h"
 
+#include "kora/CrpsCounters.h"
+
 namespace Sim {
 
 using namespace Hardware::Kora;
@@ -93,7 +95,8 @@ FlexTraffic::Ledger FlexTraffic::untaken( Vek::Ptr<Chip> const & chip ) const {
             auto const & [ object, column ] = place->second;
             S32 const correction = Hardware::Kora::CrpsCounters::crpsCountersFactory( chip->revision().majorRev )
                                       ->packetByteCorrection( feature( object, column ) );
-            its[ place->second ] += { counts.packets, counts.bytes + counts.packets * static_cast<U64>( correction ) };
+            its[ place->second ] +=
+               { counts.packets, counts.bytes + counts.packets * static_cast<U64>( correction ) };
          }
    return its;
 }
