@@ -9,6 +9,7 @@
 #include "flex/VlanCounterControlSm.h"
 #include "flex/VlanTcCounterControlSm.h"
 #include "queue/MaxQueueSizeCounterControlSm.h"
+#include "queue/QueueCountersControlSm.h"
 
 namespace KoraCounters {
 
@@ -25,6 +26,8 @@ void Agent::createFeatureSm( std::initializer_list<FeatureId> ids, Inputs const 
 
 void Agent::createFeatureSms() {
    flexCounterSmDirIs( Vek::make<FlexCounterSmDir>() );
+   createFeatureSm<QueueCountersControlSm>( { IngressVoq_, EgressQueue_ }, tmMapping(), trafficClassMapping(),
+      lagConfig(), ethLagIntfConfigDir(), voqStatus(), intfDiscardCounters(), intfQueueCounters() );
    createFeatureSm<AclCountersControlSm>(
       { Acl15_, AclIngress_, Acl46_, Acl50_, Acl42_, Acl47_, PbrIngress_, Acl18_, Acl19_, Acl20_, TapAggIngress_ } );
    auto const uxoL3IntfTable = uxoL3IntfData()->uxoL3IntfTable();

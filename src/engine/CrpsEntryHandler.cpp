@@ -95,6 +95,7 @@ void CrpsEntryHandler::handleCrpsEntries(
             core, counterAddr, error.what() );
       }
    } );
+   machine->countersDone();
 }
 
 } // namespace KoraCounters

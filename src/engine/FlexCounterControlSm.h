@@ -49,6 +49,9 @@ class FlexCounterControlSm : public Vek::Entity {
    virtual void updateCounters(
       FeatureId feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) = 0;
 
+   // Those of one source and core have all been told. For who sums them up first.
+   virtual void countersDone() {}
+
  protected:
    void handleInitialized(); // begins to follow the counter engines
 

@@ -21,16 +21,18 @@ constexpr U32 queues = QueueRateStatIndex::bounds.max + 1;
 
 void IntfQueueCountersAccessor::updateCounters( IntfId const & intfId, IntfQueueStats const & counts ) {
    auto & table = allIntfQueueCounters_->intfQueueCounter();
-   IntfQueueCounter * const entry = deltaCountersHas( intfId ) ? table.entry( intfId ) : nullptr;
+   auto const & deltas = deltaCounters( intfId );
+   IntfQueueCounter * const entry = deltas ? table.entry( intfId ) : nullptr;
    if( !entry ) {
       VEK_TRACE( trace, 0, table.lookup( intfId ) ? "delta" : "Plinx queue", " counters not ready yet for interface ",
          intfId, ", ignoring counter update" );
       return;
    }
-   IntfQueueStats deltas = deltaCounters( intfId );
    for( U32 queue = 0; queue != queues; ++queue ) {
       IntfQueueRateStat const & its = counts[ queue ];
-      deltas[ queue ] += its;
+      if( its == IntfQueueRateStat() )
+         continue;
+      deltas->intfQueueStat[ queue ] += its;
       auto & total = entry->intfQueueStat[ queue ];
       total.bytes += its.bytes;
       total.pkts += its.pkts;
@@ -40,7 +42,6 @@ void IntfQueueCountersAccessor::updateCounters( IntfId const & intfId, IntfQueue
       entry->totalPktsDropped += its.pktsDropped;
    }
    allIntfQueueCounters_->intfQueueCounterCommit( entry );
-   deltaCountersIs( intfId, deltas );
 }
 
 void IntfQueueCountersAccessor::updateQueueCounterRates( Vek::Seconds pollTime,
@@ -53,7 +54,7 @@ void IntfQueueCountersAccessor::updateQueueCounterRates( Vek::Seconds pollTime,
          tmMapping->tmMapValid(), ", tcMapping valid ", tcMapping->mappingValid() );
       return;
    }
-   for( auto const & [ intfId, counted ] : deltaCounters() ) {
+   for( auto const & [ intfId, counter ] : deltaCounters() ) {
       if( !allIntfQueueCounters_->intfQueueCounterHas( intfId ) ) {
          VEK_TRACE( trace, 0, "Plinx queue counters not ready yet for interface ", intfId,
             ", ignoring queue counter rate update" );
@@ -85,7 +86,7 @@ void IntfQueueCountersAccessor::updateQueueCounterRates( Vek::Seconds pollTime,
 
       bool const countsOnEgqTm = useEgqTm( tmMapping->fapTmMap( portTmMap.fapId ).fapRevision.majorRev );
       IntfQueueCounter & entry = *allIntfQueueCounters_->intfQueueCounter().entry( intfId );
-      IntfQueueStats deltas = counted;
+      IntfQueueStats & deltas = counter->intfQueueStat;
       F64 const elapsed = pollTime - entry.updateTime;
       for( U32 queue = 0; queue != queues; ++queue ) {
          IntfQueueRateStat stat = deltas[ queue ];
@@ -108,7 +109,6 @@ void IntfQueueCountersAccessor::updateQueueCounterRates( Vek::Seconds pollTime,
       }
       entry.updateTime = pollTime;
       allIntfQueueCounters_->intfQueueCounterCommit( &entry );
-      deltaCountersIs( intfId, deltas );
    }
 }
 
@@ -125,7 +125,7 @@ void IntfQueueCountersAccessor::clearAllQueueCounterRates() {
          entry->intfQueueRates[ queue ] = {};
       entry->updateTime = now;
       allIntfQueueCounters_->intfQueueCounterCommit( entry );
-      deltaCountersIs( intfId, {} );
+      deltas->intfQueueStat = {};
    }
 }
 

@@ -36,6 +36,10 @@ VEK_ID( QueueRateStatIndex, U8, 0, 15,
 
 using IntfQueueStats = Slots<IntfQueueRateStat, QueueRateStatIndex>;
 
+struct IntfQueueRateCounter : Vek::Entity { // what came since the rates were updated
+   IntfQueueStats intfQueueStat{};
+};
+
 class IntfQueueCountersAccessor : public Vek::Entity {
  public:
    using AllIntfQueueCounters = Interface::QueueCounter::AllIntfQueueCounters;
@@ -50,7 +54,7 @@ class IntfQueueCountersAccessor : public Vek::Entity {
 
    Vek::Ptr<WriterConfig> const & queueCounterWriterConfig() const { return queueCounterWriterConfig_; }
 
-   VEK_HASH( Nelto::IntfId, IntfQueueStats, deltaCounters ); // what came since the rates were updated
+   VEK_HASH( Nelto::IntfId, Vek::Ptr<IntfQueueRateCounter>, deltaCounters );
 
    // Adds what the chips have told of an interface's queues.
    void updateCounters( Nelto::IntfId const & intfId, IntfQueueStats const & counts );

@@ -24,7 +24,7 @@ struct IntfQueueCounters : testing::Test {
       config->loadIntervalIs( { 5 } );
       configs->intfConfigIs( intf, config );
       table->intfQueueCounterIs( { intf } );
-      accessor->deltaCountersIs( intf, {} );
+      accessor->deltaCountersIs( intf, Vek::make<IntfQueueRateCounter>() );
    }
 
    void numQPairsIs( U16 pairs ) {

@@ -71,7 +71,6 @@ TEST( Restart, afterAnyWriteLosesNoPacket ) {
    vlans.countingIs( true );
    U32 write = 0;
    auto const start = [ & ] {
-      vlans.send( 5 );
       road.sw.killAfter( write++, road.sw.writes );
       road.start();
       return bool( road.sw.agent() );
@@ -80,6 +79,7 @@ TEST( Restart, afterAnyWriteLosesNoPacket ) {
       ;
    EXPECT_GT( write, 100 );
    road.sw.killAfter( road.sw.never );
+   vlans.send( 5 );
    road.check();
 
    Sim::Numbers lost( 4 );
@@ -87,6 +87,7 @@ TEST( Restart, afterAnyWriteLosesNoPacket ) {
       SCOPED_TRACE( write );
       road.sw.stop();
       U64 const before = vlans.sent().packets;
+      vlans.send( 5 );
       if( start() )
          road.forward( 12 );
       lived = bool( road.sw.agent() );

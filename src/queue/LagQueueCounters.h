@@ -1,0 +1,57 @@
+#pragma once
+// The queue counters of port-channels: sums of what the queues of their members have counted while they were members.
+// Each configured port-channel has an entry for every traffic class, on the way out also by destination and for classes
+// that can't be told apart.
+
+#include "features/Ports.h"
+#include "interface/Interfaces.h"
+#include "intf/IntfQueueCountersAccessor.h"
+#include "koracounters/QueueTables.h"
+
+namespace KoraCounters {
+
+class LagQueueCounters {
+ public:
+   // Goes on with the counts of all port-channels that are still configured.
+   LagQueueCounters( Vek::Ptr<QueueCountersTables> const & tables, Vek::Ptr<Lag::Config const> const & lagConfig,
+      Vek::Ptr<Interface::EthLagIntfConfigDir const> const & lags, bool chassisSupportsEgqTm );
+
+   void handleLag( Nelto::IntfId const & lagIntfId ); // was configured, or no longer is
+   void clear( Vek::String const & name );            // "all", or a port-channel
+
+   bool isMember( Nelto::IntfId const & phyIntfId ) const {
+      return lagConfig_->phyIntf( phyIntfId ).lagIntfId != Nelto::IntfId();
+   }
+
+   // What the queues of a member have counted of late.
+   void updateCounters( Nelto::IntfId const & phyIntfId, IntfQueueStats const & queues, bool egress,
+      std::function<bool( TrafficClass )> const & isAmbiguousTc );
+
+ private:
+   // Totals and those at the last clear, with the same keys. A new one comes to the snapshots first, and goes from the
+   // totals first, so that a key without a total is none.
+   template<class Key, class Entry>
+   struct Totals {
+      Plinx::Map<Key, Entry> & current;
+      Plinx::Map<Key, Entry> & snapshot;
+
+      void add( Key const & key );
+      void del( Key const & key );
+      void clear( Key const & key );
+      bool count( Key const & key, IntfQueueRateStat const & counts ); // false: there is no such key
+   };
+
+   template<class F>
+   void forEachIngressKey( Nelto::IntfId const & lagIntfId, F const & f ) const;
+   template<class F>
+   void forEachEgressKey( Nelto::IntfId const & lagIntfId, F const & f ) const;
+
+   Vek::Ptr<QueueCountersTables> const tables_; // keeps the maps
+   Vek::Ptr<Lag::Config const> const lagConfig_;
+   Vek::Ptr<Interface::EthLagIntfConfigDir const> const lags_;
+   bool const chassisSupportsEgqTm_;
+   Totals<Plinx::Lag::IngressVoqKey, Plinx::Lag::IngressVoqCountersEntry> ingress_;
+   Totals<Plinx::Lag::EgressQueueKey, Plinx::Lag::EgressQueueCountersEntry> egress_;
+};
+
+} // namespace KoraCounters

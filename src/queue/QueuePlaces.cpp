@@ -1,0 +1,138 @@
+#include "queue/QueuePlaces.h"
+
+#include "queue/CounterQueueUtil.h"
+
+namespace KoraCounters {
+
+using Hardware::Kora::EgressQueueCrpsIndex;
+using Hardware::Kora::EgressTmCrpsIndex;
+using Hardware::Kora::FapId;
+using Hardware::Kora::FapRevMajor;
+using Hardware::Kora::SystemPhyPortId;
+using Hardware::Kora::VoqId;
+using KoraTm::PortTmMap;
+using Nelto::IntfId;
+
+namespace {
+
+Vek::Trace trace( "QueueCountersControlSm" );
+
+constexpr U32 trafficClasses = CrpsCounters::trafficClasses();
+constexpr U32 dropPrecedences = 4;
+constexpr U32 destinationClasses = 2;
+
+using EgressPlaces = QueuePlaces<EgressQueueKey>;
+
+// The cores on which a port has queues, from the first to before the second. Local ports are on all.
+std::pair<U32, U32> coresOf( Vek::Ptr<Hardware::Kora::Status const> const & koraStatus, PortTmMap const & port ) {
+   U32 const cores = koraStatus->maxNumCoresPerFap();
+   return port.coreId < cores ? std::pair( U32{ port.coreId }, port.coreId + 1u ) : std::pair( 0u, cores );
+}
+
+// FAPs that count packets on their way out: each class, drop precedence and destination has a counter.
+void addEgressLsbQueues(
+   EgressPlaces & places, U32 perCore, FapRevMajor major, std::pair<U32, U32> cores, PortTmMap const & port ) {
+   EgressQueueCrpsIndex index( major );
+   index.fapPortIs( port.fapPortId );
+   for( U32 core = cores.first; core != cores.second; ++core )
+      for( U32 tc = 0; tc != trafficClasses; ++tc )
+         for( U32 dp = 0; dp != dropPrecedences; ++dp )
+            for( U32 destType = 0; destType != destinationClasses; ++destType ) {
+               index.tcIs( tc );
+               index.dpIs( dp );
+               index.destinationClassIs( destType );
+               EgressQueueKey const key{ port.fapId, core, port.intfId, static_cast<U8>( 1 << tc ),
+                  static_cast<U8>( 1 << dp ), static_cast<CrpsCounters::DestinationClass>( destType ) };
+               places[ key ] = core * perCore + index.entryAddr() * countersPerEntry;
+            }
+}
+
+// FAPs whose traffic manager counts: each class that it can tell from others and each destination has a counter.
+void addEgressTmQueues( EgressPlaces & places, U32 perCore, FapRevMajor major, std::pair<U32, U32> cores,
+   PortTmMap const & port, Vek::Ptr<TrafficClassMapping const> const & tcMapping ) {
+   for( U32 core = cores.first; core != cores.second; ++core )
+      for( U32 tc = 0; tc != trafficClasses; ++tc ) {
+         auto const qPairOffset = queueOffsetFromTc( port.numQPairs, tc, tcMapping );
+         bool const ambiguousTc = isAmbiguousTc( tc, port.numQPairs, tcMapping );
+         VEK_TRACE( trace, 8, "createValidEgressTmQueueCounterEntriesPerIntf", " intfId: ", port.intfId,
+            " numQpair: ", port.numQPairs, " qPairOffset: ", qPairOffset ? std::to_string( *qPairOffset ) : "none",
+            " ambiguousTc: ", ambiguousTc );
+         if( !qPairOffset )
+            continue;
+         EgressTmCrpsIndex index( major );
+         index.qPairIs( port.baseQPair + *qPairOffset );
+         index.tcLsbIs( tc & 3 );
+         U32 const tcBitmap = 1 << tc | ambiguousTc << ( tc ^ 4 );
+         for( U32 destType = 0; destType != destinationClasses; ++destType ) {
+            index.destinationClassIs( destType );
+            EgressQueueKey const key{ port.fapId, core, port.intfId, static_cast<U8>( tcBitmap ), 0x0f,
+               static_cast<CrpsCounters::DestinationClass>( destType ) };
+            places[ key ] = core * perCore + storageAddress( index ) * countersPerEntry;
+         }
+      }
+}
+
+} // namespace
+
+U32 countersPerCore(
+   Vek::Ptr<Hardware::Kora::Status const> const & status, Hardware::Kora::Counters::CrpsSource const & source ) {
+   return CrpsCounters::maxCountersMemSizePerCore( status, source ) / sizeof( QueueCounter );
+}
+
+QueuePlaces<IngressVoqKey> ingressQueuePlaces( Vek::Ptr<Hardware::Kora::Status const> const & koraStatus,
+   Vek::Ptr<KoraTm::TmMapping const> const & tmMapping, Vek::Ptr<IntfSppidCache const> const & intfs ) {
+   U32 const perCore = countersPerCore( koraStatus, { Hardware::Kora::Counters::ingressVoq_, 1 } );
+   QueuePlaces<IngressVoqKey> places;
+   auto const add = [ & ]( IntfId const & intfId, U32 tc, U32 voq ) {
+      if( voq >= CrpsCounters::IngressQueueCounters::numQueues() ) {
+         VEK_TRACE( trace, 0, "createValidIngressVoqEntryPerIntfVoq", " intfId: ", intfId, " has no VOQ ", voq );
+         return;
+      }
+      for( U32 core = 0; core != koraStatus->maxNumCoresPerFap(); ++core )
+         places[ { core, intfId, static_cast<U8>( tc ) } ] = core * perCore + 2 * voq * countersPerEntry;
+   };
+   for( U32 voq = VoqId::fabricMcastVoqMinVal(); voq <= VoqId::fabricMcastVoqMaxVal(); ++voq )
+      add( Vek::format( "FabricMcast%u", voq - VoqId::fabricMcastVoqMinVal() ), 0, voq );
+   for( U32 voq = VoqId::dropVoqMinVal(); voq <= VoqId::dropVoqMaxVal(); ++voq )
+      add( Vek::format( "Queue%u", voq ), 0, voq );
+   for( auto const & [ port, portTmMap ] : tmMapping->portTmMap() ) {
+      IntfId const & intfId = intfs->intfId( port );
+      if( isIngressIntfValid( intfId, tmMapping, intfs ) )
+         for( U32 voq = 0; voq != portTmMap.numVoqs; ++voq )
+            add( intfId, voq, portTmMap.baseVoq + voq );
+      else
+         VEK_TRACE( trace, 8, "createValidIngressVoqCounterEntries", " Found invalid intfId: ", intfId,
+            " so not creating a new entry" );
+   }
+   return places;
+}
+
+QueuePlaces<EgressQueueKey> egressQueuePlaces( Vek::Ptr<Hardware::Kora::Status const> const & koraStatus,
+   Vek::Ptr<KoraTm::TmMapping const> const & tmMapping, Vek::Ptr<TrafficClassMapping const> const & tcMapping,
+   Vek::Ptr<IntfSppidCache const> const & intfs ) {
+   U32 const lsbPerCore = countersPerCore( koraStatus, { Hardware::Kora::Counters::egressQueue_, 0 } );
+   U32 const tmPerCore = countersPerCore( koraStatus, { Hardware::Kora::Counters::egressTm_, 0 } );
+   EgressPlaces places;
+   for( auto const & [ port, portTmMap ] : tmMapping->portTmMap() ) {
+      IntfId const & intfId = intfs->intfId( port );
+      if( !isEgressIntfValid( intfId, tmMapping, intfs ) ) {
+         VEK_TRACE( trace, 8, "createValidEgressQueueCounterEntries", " Found invalid intfId: ", intfId,
+            " so not creating a new entry" );
+         continue;
+      }
+      bool const local = portTmMap.fapId == FapId::myFap();
+      FapRevMajor const major = tmMapping->fapTmMap( portTmMap.fapId ).fapRevision.majorRev;
+      VEK_TRACE(
+         trace, 3, "createValidEgressQueueCounterEntriesPerIntf", " intfId: ", intfId, " fapRevMajor: ", major );
+      auto const cores = coresOf( koraStatus, portTmMap );
+      if( local ? chassisSupportsEgqQueueCounters( koraStatus ) : !useEgqTm( major ) )
+         addEgressLsbQueues(
+            places, lsbPerCore, local ? fapRevMajorForEgressCounters( koraStatus ) : major, cores, portTmMap );
+      if( local ? chassisSupportsEgqTmQueueCounters( koraStatus ) : useEgqTm( major ) )
+         addEgressTmQueues( places, tmPerCore, local ? fapRevMajorForEgressTmCounters( koraStatus ) : major, cores,
+            portTmMap, tcMapping );
+   }
+   return places;
+}
+
+} // namespace KoraCounters

@@ -1,0 +1,209 @@
+#include "queue/QueueRecords.h"
+
+#include "flitlogger/Flitlogger.h"
+#include "queue/CounterQueueUtil.h"
+
+namespace KoraCounters {
+
+using Flitlogger::defaultFlitloggerHandle;
+using Hardware::Kora::EgressQueueCrpsIndex;
+using Hardware::Kora::EgressTmCrpsIndex;
+using Hardware::Kora::SystemPhyPortId;
+using KoraTm::PortTmMap;
+using Nelto::EthIntfId;
+using Nelto::IntfId;
+
+namespace {
+
+Vek::Trace trace( "QueueCountersControlSm" );
+
+constexpr U32 firstPortVoq = 96;
+constexpr U32 unicastQueues = 8;
+
+void updateQueueCountersMem(
+   Plinx::Array<QueueCounter> & mem, U32 countersPerCore, U32 storageAddr, QueueRecords::Record const & record ) {
+   U32 const index = record.core * countersPerCore + storageAddr * countersPerEntry;
+   VEK_TRACE( trace, 2, "updateQueueCountersMem", " fapId: ", record.fap, " coreId: ", record.core,
+      " storageAddr: ", storageAddr, " countersPerCore: ", countersPerCore, " index: ", index,
+      " packetCount: ", record.packets, " octetCount: ", record.bytes );
+   mem.inc( index, record.packets );
+   mem.inc( index + 1, record.bytes );
+}
+
+} // namespace
+
+QueueRecords::QueueRecords( Vek::Ptr<Hardware::Kora::Status const> const & koraStatus,
+   Vek::Ptr<KoraTm::TmMapping const> const & tmMapping,
+   Vek::Ptr<TrafficClassMapping const> const & trafficClassMapping,
+   Vek::Ptr<IntfDiscardCountersAccessor> const & intfDiscardCounters,
+   Vek::Ptr<IntfQueueCountersAccessor> const & intfQueueCounters, Vek::Ptr<QueueCountersTables> const & tables,
+   LagQueueCounters & lagCounters )
+   : koraStatus_( koraStatus ),
+     tmMapping_( tmMapping ),
+     trafficClassMapping_( trafficClassMapping ),
+     intfDiscardCounters_( intfDiscardCounters ),
+     intfQueueCounters_( intfQueueCounters ),
+     tables_( tables ),
+     lagCounters_( lagCounters ),
+     ingressVoqCountersPerCore_( countersPerCore( koraStatus, { Hardware::Kora::Counters::ingressVoq_, 1 } ) ),
+     egressLsbCountersPerCore_( countersPerCore( koraStatus, { Hardware::Kora::Counters::egressQueue_, 0 } ) ),
+     egressTmCountersPerCore_( countersPerCore( koraStatus, { Hardware::Kora::Counters::egressTm_, 0 } ) ) {
+   for( U32 fap = 0; fap <= koraStatus->maxFapsInSystem(); ++fap ) {
+      ingressMem_.push_back( &tables->ingressCurrentMem( fap )->queueCounter() );
+      egressMem_.push_back( &tables->egressCurrentMem( fap )->queueCounter() );
+   }
+   for( U32 major = 0; major != egressPacketBytes_.size(); ++major )
+      egressPacketBytes_[ major ] = CrpsCounters::crpsCountersFactory( static_cast<FapRevMajor>( major ) )
+                                       ->packetByteCorrection( FlexCounters::EgressQueue_ );
+}
+
+// ---- On the way in ----
+
+void QueueRecords::handleIngressEntry( Record const & record ) {
+   U32 const address = Hardware::Kora::IngressVoqCrpsIndex( record.address );
+   updateQueueCountersMem( *ingressMem_.at( record.fap ), ingressVoqCountersPerCore_, address, record );
+   U32 const voq = address >> 1;
+   if( voq < firstPortVoq )
+      return;
+   if( !tmMapping_->tmMapValid() ) {
+      VEK_TRACE( trace, 0, "handleIngressCrpsEntry", " Skipping because tmMap not valid" );
+      return;
+   }
+   KoraTm::VoqMap const & its = tmMapping_->voqMap( voq );
+   if( !its.valid || its.tc >= unicastQueues ) {
+      VEK_TRACE( trace, 0, "handleIngressCrpsEntry", " Skipping because voqMap not valid for intfId ", its.intfId,
+         " tc ", its.tc );
+      return;
+   }
+   add( its.intfId, its.tc, address & 1, record, false, 0 );
+}
+
+// ---- On the way out ----
+
+void QueueRecords::handleEgressEntry( Record record ) {
+   if( place_.fap != record.fap || place_.core != record.core )
+      place_ = { record.fap, record.core, tmMapping_->fapTmMap( record.fap ).fapRevision.majorRev };
+   if( place_.major == Hardware::Kora::majorUnknown_ ) {
+      FLIT( defaultFlitloggerHandle, "Cannot update QueueEgress counters for fapId ", record.fap,
+         ", as fapRevision is unknown" );
+      return;
+   }
+   record.bytes += record.packets * static_cast<U64>( egressPacketBytes_[ place_.major ] );
+   if( useEgqTm( place_.major ) )
+      handleEgressTmCrpsEntry( record );
+   else
+      handleEgressCrpsEntry( record );
+}
+
+void QueueRecords::handleEgressCrpsEntry( Record const & record ) {
+   FapRevMajor const major = place_.major;
+   U32 const base = CrpsCounters::egressEntryRangeBase( CrpsCounters::queues_, major );
+   EgressQueueCrpsIndex const index( major, record.address - base ); // beyond the last, too, if it is below the base
+   updateQueueCountersMem( *egressMem_.at( record.fap ), egressLsbCountersPerCore_, record.address, record );
+   auto const type = CrpsCounters::egressEntryFinder( record.address, major );
+   if( type == CrpsCounters::queues_ || type == CrpsCounters::moreQueues_ )
+      add( koraStatus_->portMapToIntfId( { record.fap, index.fapPort() } ),
+         index.tc() + unicastQueues * index.destinationClass(), index.admissionResult(), record, true, 0 );
+}
+
+void QueueRecords::handleEgressTmCrpsEntry( Record const & record ) {
+   EgressTmCrpsIndex const index( place_.major, record.address );
+   updateQueueCountersMem( *egressMem_.at( record.fap ), egressTmCountersPerCore_, storageAddress( index ), record );
+   U32 const qPair = index.qPair();
+   PortTmMap const * const port = portOf( record, qPair );
+   if( !port ) {
+      FLIT( defaultFlitloggerHandle, "Cannot find SystemPhyPortId for fapId ", record.fap, ", coreId ", record.core,
+         ", and queue pair ", qPair, "." );
+      return;
+   }
+   U32 const qOffset = qPair - port->baseQPair;
+   TrafficClass const tc = tcFromQueueOffsetAndTcLsb( port->numQPairs, qOffset, index.tcLsb(), trafficClassMapping_ );
+   if( tc == TrafficClass::all ) {
+      VEK_TRACE( trace, 0, "handleEgressTmCrpsEntry", " Mismatched qPairOffset ", qOffset, " and tc ", tc,
+         " with intfId ", port->intfId, ", numQPairs ", port->numQPairs, ", tcLsb ", index.tcLsb() );
+      return;
+   }
+   add( port->intfId, tc + unicastQueues * index.destinationClass(), index.admissionResult(), record, true,
+      port->numQPairs );
+}
+
+void QueueRecords::handlePortMap() {
+   ports_.clear();
+   U32 const faps = koraStatus_->maxFapsInSystem();
+   for( auto const & [ port, its ] : tmMapping_->portTmMap() ) {
+      if( !its.active || its.subIntf )
+         continue;
+      bool const local = its.fapId == FapId::myFap();
+      for( U32 fap = local ? 0 : its.fapId.value(); fap != ( local ? faps : its.fapId + 1u ); ++fap )
+         for( U32 core = 0; core != koraStatus_->maxNumCoresPerFap(); ++core )
+            for( U32 pair = 0; pair != its.numQPairs && ( its.coreId == core || its.coreId == 2 ); ++pair )
+               ports_.try_emplace( { fap, core, static_cast<U16>( its.baseQPair + pair ) }, port );
+   }
+}
+
+// Null: no port has that queue pair. Nor has it one that has other pairs by now, of which we will be told.
+PortTmMap const * QueueRecords::portOf( Record const & record, U32 qPair ) {
+   auto const has = [ qPair ]( PortTmMap const & port ) { return qPair - port.baseQPair < port.numQPairs; };
+   if( place_.port && has( *place_.port ) )
+      return place_.port;
+   auto const it = ports_.find( { record.fap, record.core, static_cast<U16>( qPair ) } );
+   if( it == ports_.end() )
+      return nullptr;
+   PortTmMap const & port = tmMapping_->portTmMap( it->second );
+   return has( port ) ? place_.port = &port : nullptr;
+}
+
+// ---- To people ----
+
+void QueueRecords::add(
+   IntfId const & intfId, U32 queue, bool dropped, Record const & record, bool egress, U32 numQPairs ) {
+   if( sum_.intfId != intfId || sum_.fap != record.fap || sum_.egress != egress ) {
+      handOver();
+      if( !EthIntfId::isEthIntfId( intfId ) ) {
+         VEK_TRACE( trace, 0, egress ? "handleEgressCrpsEntry" : "handleIngressCrpsEntry",
+            " Skipping non-front panel intfId ", intfId );
+         return;
+      }
+      sum_.intfId = intfId;
+      sum_.fap = record.fap;
+      sum_.egress = egress;
+      sum_.numQPairs = numQPairs;
+   }
+   IntfQueueRateStat & counts = sum_.queues[ queue ];
+   if( dropped ) {
+      counts.pktsDropped += record.packets;
+      counts.bytesDropped += record.bytes;
+   } else {
+      counts.pkts += record.packets;
+      counts.bytes += record.bytes;
+   }
+}
+
+void QueueRecords::done() {
+   handOver();
+   place_ = {};
+}
+
+void QueueRecords::handOver() {
+   if( sum_.intfId == IntfId() )
+      return;
+   IntfId const intfId = std::exchange( sum_.intfId, {} );
+   U64 packetsDropped = 0;
+   for( IntfQueueRateStat const & queue : sum_.queues )
+      packetsDropped += queue.pktsDropped;
+   if( lagCounters_.isMember( intfId ) )
+      lagCounters_.updateCounters( intfId, sum_.queues, sum_.egress,
+         [ this ]( TrafficClass tc ) { return isAmbiguousTc( tc, sum_.numQPairs, trafficClassMapping_ ); } );
+   if( !sum_.egress ) // the rest is counted on its way out
+      for( IntfQueueRateStat & queue : sum_.queues )
+         queue.pkts = queue.bytes = 0;
+   if( sum_.egress || packetsDropped )
+      intfQueueCounters_->updateCounters( intfId, sum_.queues );
+   if( packetsDropped && sum_.egress )
+      intfDiscardCounters_->updateEgressDiscardCounter( sum_.fap, intfId, packetsDropped );
+   else if( packetsDropped )
+      intfDiscardCounters_->updateIngressDiscardCounter( sum_.fap, intfId, packetsDropped );
+   sum_.queues = {};
+}
+
+} // namespace KoraCounters
