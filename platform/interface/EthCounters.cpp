@@ -6,10 +6,9 @@ namespace {
 
 constexpr U64 notAvailable = U64( 1 ) << 63;
 
-EthPerPrioStatistics operator+( EthPerPrioStatistics a, EthPerPrioStatistics const & b ) {
-   for( std::size_t priority = 0; priority != a.count.size(); ++priority )
-      a.count[ priority ] += b.count[ priority ];
-   return a;
+void add( EthPerPrioStatistics & sum, EthPerPrioStatistics const & more ) {
+   for( std::size_t priority = 0; priority != sum.count.size(); ++priority )
+      sum.count[ priority ] += more.count[ priority ];
 }
 
 } // namespace
@@ -24,8 +23,9 @@ IntfRates updateIntfMovingAverages(
    F64 const elapsed = time - before.updateTime;
    if( !( elapsed > 0 ) )
       return rates;
+   F64 const weight = movingWeight( elapsed, own, global );
    auto const update = [ & ]( F64 & rate, U64 count ) {
-      rate = movingAverage( rate, static_cast<F64>( count ), elapsed, own, global );
+      rate += ( static_cast<F64>( count ) / elapsed - rate ) * weight;
    };
    auto const & counter = counted.counter;
    update( rates.outPkts, counter[ 0 ] + counter[ 1 ] + counter[ 2 ] );
@@ -37,12 +37,11 @@ IntfRates updateIntfMovingAverages(
    return rates;
 }
 
-EthStatistics operator+( EthStatistics const & a, EthStatistics const & b ) {
-   EthStatistics sum = a;
+EthStatistics & operator+=( EthStatistics & sum, EthStatistics const & more ) {
    for( std::size_t position = 0; position != sum.counter.size(); ++position )
-      sum.counter[ position ] += b.counter[ position ];
-   sum.perPrio0 = a.perPrio0 + b.perPrio0;
-   sum.perPrio1 = a.perPrio1 + b.perPrio1;
+      sum.counter[ position ] += more.counter[ position ];
+   add( sum.perPrio0, more.perPrio0 );
+   add( sum.perPrio1, more.perPrio1 );
    return sum;
 }
 

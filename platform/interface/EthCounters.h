@@ -55,7 +55,7 @@ struct EthStatistics {
    VEK_VALUE( EthStatistics, counter, perPrio0, perPrio1 );
 };
 
-EthStatistics operator+( EthStatistics const & a, EthStatistics const & b );
+EthStatistics & operator+=( EthStatistics & sum, EthStatistics const & more );
 
 struct EthIntfCounterPlinx {
    Nelto::IntfId intfId;

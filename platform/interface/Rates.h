@@ -13,12 +13,16 @@ struct LoadInterval {
    VEK_VALUE( LoadInterval, seconds );
 };
 
-// Counts a second. An interface's own interval wins over the global one. No time passed: no change.
-inline F64 movingAverage( F64 rate, F64 count, F64 elapsed, LoadInterval own, LoadInterval global ) {
-   if( !( elapsed > 0 ) )
-      return rate;
+// How much what was counted in `elapsed` seconds, above 0, moves a rate. An interface's own interval wins over the
+// global one.
+inline F64 movingWeight( F64 elapsed, LoadInterval own, LoadInterval global ) {
    U32 const seconds = own.seconds ? own.seconds : global.seconds ? global.seconds : 300;
-   return rate - ( count / elapsed - rate ) * std::expm1( -elapsed / seconds );
+   return -std::expm1( -elapsed / seconds );
+}
+
+// Counts a second. No time passed: no change.
+inline F64 movingAverage( F64 rate, F64 count, F64 elapsed, LoadInterval own, LoadInterval global ) {
+   return elapsed > 0 ? rate + ( count / elapsed - rate ) * movingWeight( elapsed, own, global ) : rate;
 }
 
 } // namespace Interface

@@ -188,7 +188,7 @@ void CounterInterfaceSm::doCountIntf( LocalIntfCounterDir & licd, Vek::Seconds n
    EthIntfCounterPlinx * const published = in_.allEthIntfCounters->counter().entry( licd.intfId );
    if( !published )
       return;
-   published->ethStatistics = published->ethStatistics + counted.eth;
+   published->ethStatistics += counted.eth;
    published->intfRates = updateIntfMovingAverages( published->intfRates, counted.intf, counted.intf.timestamp,
       licd.intfConfig->loadInterval(), in_.globalIntfConfig->loadInterval() );
    IntfStatistics & total = published->intfStatistics;

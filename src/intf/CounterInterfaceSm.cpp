@@ -118,10 +118,9 @@ U32 CounterInterfaceSm::nextCounterDirGenId( U32 currentGenId ) {
 }
 
 void CounterInterfaceSm::restart( IntfId const & intfId ) {
-   auto const it = counterDirSm_.find( intfId );
-   if( it == counterDirSm_.end() )
+   auto const sm = counterDirSm( intfId );
+   if( !sm )
       return;
-   Vek::Ptr<LocalIntfCounterSm> const sm = it->second;
    if( intfLiteRingSm_->ready() )
       doProcessPort( *sm, Vek::System::currentTime() );
    sm->genIdIs( nextCounterDirGenId( sm->licd().genId ) );
@@ -143,10 +142,9 @@ void CounterInterfaceSm::doProcessCompletedCmds() {
          IntfId const & intfId = cmds->intfId;
          VEK_TRACE( intfTrace, 8, " - completed counter's commands for intfId( ", intfId, " schanCmdGenId( ",
             cmds->schanCmdGenId );
-         auto const it = counterDirSm_.find( intfId );
-         if( it == counterDirSm_.end() )
+         auto const sm = counterDirSm( intfId );
+         if( !sm )
             continue;
-         Vek::Ptr<LocalIntfCounterSm> const sm = it->second;
          LocalIntfCounterDir const & licd = sm->licd();
          if( cmds->isAudit ) {
             if( auto const audit = sm->configAuditSm() )
@@ -265,10 +263,9 @@ void traceChanges( PortPlacement const & from, PortPlacement const & to, IntfId 
 void CounterInterfaceSm::doAttemptSetFapAndSerdes( IntfId const & intfId ) {
    VEK_TRACE( intfTrace, 8, "CounterInterfaceSm::doAttemptSetFapAndSerdes intfId( ", intfId, " ) tmMapValid( ",
       in_.tmMapping->tmMapValid(), " )" );
-   auto const it = counterDirSm_.find( intfId );
-   if( !in_.tmMapping->tmMapValid() || it == counterDirSm_.end() )
+   auto const sm = counterDirSm( intfId );
+   if( !in_.tmMapping->tmMapValid() || !sm )
       return;
-   Vek::Ptr<LocalIntfCounterSm> const sm = it->second;
    LocalIntfCounterDir & licd = sm->licd();
    auto const [ placement, reason ] =
       resolved( intfId, *in_.koraStatus, *in_.tmMapping, in_.uxoHwConfig->operationalMode() );

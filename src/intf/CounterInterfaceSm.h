@@ -68,6 +68,11 @@ class CounterInterfaceSm : public Vek::Entity {
    bool doEnqueueCmds();            // false: there is nothing to read
    bool doProcessResults();         // false: they aren't there yet
 
+   Vek::Ptr<LocalIntfCounterSm> counterDirSm( Nelto::IntfId const & intfId ) const { // null: no such interface
+      auto const it = counterDirSm_.find( intfId );
+      return it == counterDirSm_.end() ? nullptr : it->second;
+   }
+
    // For the machines of single ports.
    Vek::Ptr<Hardware::Kora::Counters::Status> const & status() const { return in_.status; }
    U32 frameSize( PortPlacement const & placement ) const;

@@ -7,17 +7,16 @@ namespace KoraCounters {
 using namespace Hardware::Kora;
 
 LocalCounter::LocalCounter( U32 counterEnum, bool clearOnRead, U32 lowestBit, U32 highestBit )
-   : counterEnum( counterEnum ),
-     lowestBit( lowestBit ),
-     highestBit( highestBit ),
-     clearOnRead( clearOnRead ),
-     mask( highestBit - lowestBit < 63 ? ( U64( 1 ) << ( highestBit - lowestBit + 1 ) ) - 1 : ~U64( 0 ) ) {}
+   : counterEnum( static_cast<U16>( counterEnum ) ),
+     lowestBit( static_cast<U16>( lowestBit ) ),
+     highestBit( static_cast<U16>( highestBit ) ),
+     clearOnRead( clearOnRead ) {}
 
 U64 LocalCounter::counterReadValIs( U64 newVal ) {
    if( clearOnRead )
       return newVal;
    U64 const prev = std::exchange( prevCounterVal, newVal );
-   return newVal >= prev ? newVal - prev : newVal + mask + 1 - prev; // it has wrapped
+   return newVal >= prev ? newVal - prev : newVal + mask() + 1 - prev; // it has wrapped
 }
 
 // ---- Set-up ----
@@ -105,11 +104,12 @@ void LocalIntfCounterDir::addRegister(
    U8 block = 0;
    asicReg->getSchanAddress( at.instance, at.index, at.arrayIndex, address, accessType, block );
    U32 const opcode = asicReg->isTable() ? SchanAccel::readMemory : SchanAccel::readRegister;
-   descCounter_.push_back( { .descEnum = descEnum,
-      .schanCmd = { SchanAccel::commandHeader( placement.hver(), opcode, block, accessType ), address },
-      .words = asicReg->size(),
-      .counters = static_cast<U32>( fields.size() ),
-      .scrub = scrubReadState != intfCounterConfigCompleted_ } );
+   descCounter_.push_back(
+      { .schanCmd = { SchanAccel::commandHeader( placement.hver(), opcode, block, accessType ), address },
+         .descEnum = static_cast<U16>( descEnum ),
+         .words = static_cast<U8>( asicReg->size() ),
+         .counters = static_cast<U8>( fields.size() ),
+         .scrub = scrubReadState != intfCounterConfigCompleted_ } );
 }
 
 // Which of the registers of one kind is the port's.
@@ -146,34 +146,42 @@ void LocalIntfCounterDir::readResponses() {
    LocalCounter * counter = counter_.data();
    for( LocalDescCounter & reg : descCounter_ ) {
       LocalCounter * const end = counter + reg.counters;
-      U32 const * const response = reg.response;
+      U32 const header = reg.response ? *reg.response : 0;
       U32 const ackOpcode = SchanAccel::opcodeOf( reg.schanCmd[ 0 ] ) + 1;
-      if( !response ) [[unlikely]] {
-         FLIT( intfFlitlog, "CounterInterfaceSm::doProcessResults[ intfId:", intfId, ", desc:", reg.descEnum,
-            " ]: cmdRing error - null resp" );
+      if( SchanAccel::opcodeOf( header ) != ackOpcode || SchanAccel::isError( format, header ) ) [[unlikely]] {
+         traceError( reg, header, ackOpcode );
          counter = end;
          continue;
       }
-      U32 const header = *response;
-      if( SchanAccel::isError( format, header ) || SchanAccel::opcodeOf( header ) != ackOpcode ) [[unlikely]] {
-         FLIT( intfFlitlog, "CounterInterfaceSm::doProcessResults[ intfId:", intfId, ", desc:", reg.descEnum,
-            " ]: cmdRing error - invalid response err:", SchanAccel::isError( format, header ),
-            " opcode:", SchanAccel::opcodeOf( header ), " ackOpcode:", ackOpcode );
-         counter = end;
-         continue;
-      }
+      bool const counts = !reg.scrub || scrubbing;
+      reg.scrub = false;
+      U32 const * const data = reg.response + 1;
       for( ; counter != end; ++counter ) {
          U64 value;
-         extractBits( response + 1, 4 * reg.words, counter->lowestBit, counter->highestBit, &value, sizeof value );
-         U64 const counted = counter->counterReadValIs( value );
+         if( reg.words == 2 ) [[likely]] {
+            std::memcpy( &value, data, sizeof value );
+            value = value >> counter->lowestBit & counter->mask();
+         } else
+            extractBits( data, 4 * reg.words, counter->lowestBit, counter->highestBit, &value, sizeof value );
          if( value )
-            FLIT(
-               intfFlitlog, "doProcessResults[ intfId:", intfId, ", reg:", counter->counterEnum, " ] value:", value );
-         if( !reg.scrub || scrubbing ) [[likely]]
+            FLIT( intfFlitlog, traceName_, counter->counterEnum, " ] value:", value );
+         else if( counter->clearOnRead )
+            continue;
+         U64 const counted = counter->counterReadValIs( value );
+         if( counts ) [[likely]]
             val_[ counter->counterEnum ] = counted;
       }
-      reg.scrub = false;
    }
+}
+
+void LocalIntfCounterDir::traceError( LocalDescCounter const & reg, U32 header, U32 ackOpcode ) const {
+   if( !reg.response )
+      FLIT( intfFlitlog, "CounterInterfaceSm::doProcessResults[ intfId:", intfId, ", desc:", reg.descEnum,
+         " ]: cmdRing error - null resp" );
+   else
+      FLIT( intfFlitlog, "CounterInterfaceSm::doProcessResults[ intfId:", intfId, ", desc:", reg.descEnum,
+         " ]: cmdRing error - invalid response err:", SchanAccel::isError( placement.hver(), header ),
+         " opcode:", SchanAccel::opcodeOf( header ), " ackOpcode:", ackOpcode );
 }
 
 U64 LocalIntfCounterDir::doLookupInDiscardForIntf() {

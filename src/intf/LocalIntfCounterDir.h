@@ -55,22 +55,22 @@ struct LocalCounter { // some bits of a register
    LocalCounter( U32 counterEnum, bool clearOnRead, U32 lowestBit, U32 highestBit );
 
    U64 counterReadValIs( U64 newVal ); // what was counted since the read before
+   U64 mask() const { return ( U64( 2 ) << ( highestBit - lowestBit ) ) - 1; }
 
-   U32 counterEnum;
-   U32 lowestBit;
-   U32 highestBit;
-   bool clearOnRead;
-   U64 mask;
    U64 prevCounterVal = 0; // of counters that don't clear
+   U16 counterEnum;
+   U16 lowestBit;
+   U16 highestBit;
+   bool clearOnRead;
 };
 
-struct LocalDescCounter { // a register, or a row of a memory
-   U32 descEnum = 0;
+struct LocalDescCounter {         // a register, or a row of a memory
    std::array<U32, 2> schanCmd{}; // reads it
-   U32 words = 0;                 // of data
-   U32 counters = 0;              // that it holds: the next ones of the port
-   bool scrub = false;            // its first count is from before the port was set up
    U32 const * response = nullptr;
+   U16 descEnum = 0;
+   U8 words = 0;       // of data
+   U8 counters = 0;    // that it holds: the next ones of the port
+   bool scrub = false; // its first count is from before the port was set up
 };
 
 // Packets that came in and were dropped. They are told one poll late, when what was wrongly counted among them is known.
@@ -116,6 +116,7 @@ class LocalIntfCounterDir {
    }
 
    bool readsAsked() const { return readsAsked_; }
+   std::vector<LocalDescCounter> const & descCounter() const { return descCounter_; }
    void readResponses();
 
    U64 doLookupInDiscardForIntf(); // once a poll
@@ -141,7 +142,9 @@ class LocalIntfCounterDir {
    void addInDiscard( Hardware::Kora::FapIntfCounterRegInfo const & fapRegInfo, U32 counterEnum, U8 instance );
    void populateInDiscardCounter( Hardware::Kora::FapIntfCounterRegInfo const & fapRegInfo );
    Hardware::Kora::SchanInfo selectorOf( U32 counterEnum, U32 row ) const;
+   [[gnu::cold]] void traceError( LocalDescCounter const & reg, U32 header, U32 ackOpcode ) const;
 
+   Vek::String const traceName_ = "doProcessResults[ intfId:" + intfId.stringValue() + ", reg:";
    bool readsAsked_ = false;
    std::vector<LocalDescCounter> descCounter_;
    std::vector<LocalCounter> counter_;

@@ -33,7 +33,7 @@ TEST( EthIntfCounterMountHelper, givesATableThatOutlivesIt ) {
    ASSERT_TRUE( table );
    Interface::EthIntfCounterPlinx counter{ "Ethernet1" };
    counter.ethStatistics.perPrio0.countIs( 3, 5 );
-   counter.ethStatistics = counter.ethStatistics + counter.ethStatistics;
+   counter.ethStatistics += counter.ethStatistics;
    table->counterIs( counter );
    EXPECT_EQ( table->counter( "Ethernet1" ).ethStatistics.perPrio0.count[ 3 ], Ozy::MaybeU63( 10 ) );
 }

@@ -1,0 +1,105 @@
+// How long it takes to make published statistics and rates of a poll of 576 ports with all their registers, beside a bare
+// loop that adds the same answers to the same slots. "ratio" says how many times as long, each at its best; more than 8 is
+// an error. "traced" is the same with the fast trace on, which notes every register that isn't 0.
+
+#include "agent/AgentFactory.h"
+#include "agent/CounterAgent.h"
+#include "intf/IntfTrace.h"
+#include "sim/Switch.h"
+
+#include <benchmark/benchmark.h>
+
+#include <chrono>
+
+namespace {
+
+using KoraCounters::LocalDescCounter;
+using KoraCounters::LocalIntfCounterDir;
+
+constexpr U32 busyCounters[] = { 0x46, 0x47, 0x48, 0x4a, 0x4b, 0x4d, 0x4e, 0x51, 0x52, 0x57, 0x6d, 0x72, 0x73, 0x74,
+   0x76, 0x77, 0x79, 0x7a, 0x7c, 0x7d, 0x82, 0x90 };
+constexpr U32 inUcastFrames = 0x6d;
+
+template<class Work>
+F64 secondsOf( Work const & work ) {
+   auto const start = std::chrono::steady_clock::now();
+   work();
+   benchmark::ClobberMemory();
+   return std::chrono::duration<F64>( std::chrono::steady_clock::now() - start ).count();
+}
+
+void pollPorts( benchmark::State & state ) {
+   Sim::Switch sw;
+   for( U32 const slot : { 1, 2, 3 } )
+      sw.card( slot, Sim::Jericho2B0, 2 ).ports( 192 );
+   sw.start( KoraCounters::agentFactory );
+   sw.run( 10 );
+   sw.entity<Uxo::Counters::CliConfig>( "counter/global/intfconfig" )->pollIntervalIs( 0 ); // polls on demand
+   sw.run( 1 );
+   auto const agent = static_cast<KoraCounters::Agent *>( sw.agent().get() );
+   auto const & polls = agent->counterInterfaceSm();
+
+   auto const answered = [ & ] { // by the chips
+      for( auto const & [ intf, port ] : sw.status()->nifPortId() )
+         for( U32 const counter : busyCounters )
+            sw.chip( sw.port( intf ).fapId )
+               ->countInc(
+                  Sim::Chip::place( Hardware::InterfaceRegister( counter ), static_cast<U32>( port ) ), 100 );
+      polls->doEnqueueCmds();
+      sw.run( 0.001 );
+   };
+
+   struct Answer {
+      U32 const * words;
+      U64 * slot;
+   };
+   std::vector<Answer> answers;
+   std::vector<std::array<U64, LocalIntfCounterDir::counterEnums>> slots( sw.status()->nifPortIds() );
+   Flitlogger::Handle const fastTrace = KoraCounters::intfFlitlog;
+   F64 processing = Vek::never, traced = Vek::never, bareLoop = Vek::never;
+   U64 frames = 0;
+   for( auto _ : state ) {
+      answered();
+      answers.clear();
+      for( auto slot = slots.begin(); auto const & [ intf, port ] : sw.status()->nifPortId() ) {
+         for( LocalDescCounter const & reg : polls->counterDirSm( intf )->licd().descCounter() )
+            answers.push_back( { reg.response + 1, &( *slot )[ reg.descEnum ] } );
+         ++slot;
+      }
+      F64 const bare = secondsOf( [ & ] {
+         for( auto const & [ words, slot ] : answers )
+            *slot += static_cast<U64>( words[ 1 ] ) << 32 | words[ 0 ];
+      } );
+      bareLoop = std::min( bareLoop, bare );
+      polls->doProcessResults();
+
+      for( auto const trace : { Flitlogger::Handle(), fastTrace } ) {
+         answered();
+         KoraCounters::intfFlitlog = trace;
+         F64 const its = secondsOf( [ & ] { polls->doProcessResults(); } );
+         F64 & best = trace ? traced : processing;
+         best = std::min( best, its );
+         if( !trace )
+            state.SetIterationTime( its );
+      }
+      frames += 300;
+   }
+   state.counters[ "registers" ] = static_cast<F64>( answers.size() );
+   state.counters[ "ratio" ] = processing / bareLoop;
+   state.counters[ "traced" ] = traced / bareLoop;
+   for( auto const & its : slots )
+      if( its[ inUcastFrames ] != frames / 3 )
+         state.SkipWithError( "the bare loop reads something else" );
+   for( auto const & [ intf, port ] : sw.status()->nifPortId() )
+      if( agent->allEthIntfCounters()
+             ->counter( intf )
+             .intfStatistics.counter[ Interface::IntfStatistics::inUcastPkts ]
+         != frames )
+         state.SkipWithError( "frames are lost or invented" );
+   if( processing > 8 * bareLoop )
+      state.SkipWithError( "the polls take too long" );
+}
+
+BENCHMARK( pollPorts )->UseManualTime()->Unit( benchmark::kMicrosecond );
+
+} // namespace
