@@ -130,6 +130,12 @@ bool FifoDmaChannel::isRunning() const {
    return config.enable() && !config.abort();
 }
 
+bool FifoDmaChannel::runsOn( U64 ring ) const {
+   return isRunning() && read( &Map::startAddrLo ) == static_cast<U32>( ring )
+      && ( !map_.hasStartAddrHi()
+         || read( &Map::startAddrHi ) == ( map_.startAddrHiBits() | static_cast<U32>( ring >> 32 ) ) );
+}
+
 U32 FifoDmaChannel::status() const { return read( &Map::stat ); }
 
 void FifoDmaChannel::clearErrors() {

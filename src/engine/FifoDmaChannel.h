@@ -22,6 +22,7 @@ class FifoDmaChannel {
    void stop();
 
    bool isRunning() const;
+   bool runsOn( U64 ring ) const;
    U32 status() const; // the word as read, for CmicFifoRdDmaStat
    void clearErrors();
    void dumpRegisters() const; // into the trace

@@ -99,35 +99,48 @@ void FifoDmaFapSm::maybeStopFifoForCrps( CoreCrpsInfo const & engine ) {
 
 // ---- Hardware ----
 
+// False: the chip has missed it, or some of it.
 template<class Work>
-void FifoDmaFapSm::onChip( char const * operation, Work const & work ) {
+bool FifoDmaFapSm::onChip( char const * operation, Work const & work ) {
    if( bypassHardware_->enabled() )
-      return;
+      return true; // all of it is looked at when that ends
    if( !hamImpl_ || !hamImpl_->hardwarePresent() ) {
       VEK_TRACE( trace, 2, operation, " - skipping on fapId: ", fapId_, " hardware is not present" );
-      return;
+      return false;
    }
    try {
       work();
+      return true;
    } catch( ChipGone const & ) {
       VEK_TRACE( trace, 2, operation, " - Caught SIGBUS, probably due to HW hot removal of ", fapId_ );
+      return false;
    }
 }
 
 void FifoDmaFapSm::doStartCrpsFifoDma( U16 fifo ) {
    VEK_TRACE( trace, 5, "FifoDmaFapSm::doStartCrpsFifoDma fapId: ", fapId_, ", fifoId: ", fifo );
    onChip( "doStartCrpsFifoDma", [ & ] {
-      channel( fifo ).start( dmaAddress_ + crpsCounters_->hostmemOffset( localFapId_, fifo ) );
+      U64 const ring = dmaAddress_ + crpsCounters_->hostmemOffset( localFapId_, fifo );
+      if( !missedStops_.contains( fifo ) && channel( fifo ).runsOn( ring ) ) {
+         VEK_TRACE( trace, 2, "doStartCrpsFifoDma - FIFO DMA goes on, fapId: ", fapId_, ", fifoId: ", fifo );
+         return;
+      }
+      channel( fifo ).start( ring );
+      missedStops_.erase( fifo );
       PAIRED( trace, "doStartCrpsFifoDma - FIFO DMA started, fapId: %s, fifoId: %s", fapId_, fifo );
    } );
 }
 
 void FifoDmaFapSm::doStopCrpsFifoDma( U16 fifo ) {
    VEK_TRACE( trace, 5, "FifoDmaFapSm::doStopCrpsFifoDma fapId: ", fapId_, ", fifoId: ", fifo );
-   onChip( "doStopCrpsFifoDma", [ & ] {
+   bool const done = onChip( "doStopCrpsFifoDma", [ & ] {
       channel( fifo ).stop();
       PAIRED( trace, "doStopCrpsFifoDma - FIFO DMA stopped fifoId: %s", fifo );
    } );
+   if( done )
+      missedStops_.erase( fifo );
+   else
+      missedStops_.insert( fifo );
 }
 
 void FifoDmaFapSm::handleBypassHardware() {
@@ -163,14 +176,27 @@ void FifoDmaFapSm::handleTimer() {
       for( U16 fifo = 0; fifo != crpsInUse_.size(); ++fifo )
          if( !crpsInUse_[ fifo ].empty() )
             doFifoDmaHealthCheck( fifo );
+         else if( missedStops_.contains( fifo ) )
+            doStopCrpsFifoDma( fifo );
    } );
    timer_.timeMinIs( Vek::System::currentTime() + healthCheckPollPeriod );
+}
+
+void FifoDmaFapSm::logDmaError( U32 dmaStat, U16 fifo ) {
+   Vek::log( KORA_COUNTER_DMA_ERROR, dmaStat, fifo, fapName_ );
+   dmaStatErrorsInc( 1 );
+   timestampLastDmaStatErrorIs( Vek::System::currentTime() );
 }
 
 void FifoDmaFapSm::doFifoDmaHealthCheck( U16 fifo ) {
    FifoDmaChannel dma = channel( fifo );
    CmicFifoRdDmaStat::WithStorage status( fapRev_.chipType() );
    U32 const dmaStat = *status.data() = dma.status();
+   if( !dma.isRunning() ) { // it has missed its start
+      logDmaError( dmaStat, fifo );
+      doStartCrpsFifoDma( fifo );
+      return;
+   }
    if( ( dmaStat == 0 || dmaStat == ~0u ) && !inSimulation() )
       return; // that is no chip speaking
    VEK_TRACE( trace, 9, "dmaStatError dmaStat: ", dmaStat, ", active: ", status.active(), ", error: ", status.error(),
@@ -179,9 +205,7 @@ void FifoDmaFapSm::doFifoDmaHealthCheck( U16 fifo ) {
       ", hostmemTimeout: ", status.hostmemTimeout(), ", sbusackTimeout: ", status.sbusackTimeout() );
    if( !status.active() || status.error() || status.aborted() || inSimulation() ) {
       dma.dumpRegisters();
-      Vek::log( KORA_COUNTER_DMA_ERROR, dmaStat, fifo, fapName_ );
-      dmaStatErrorsInc( 1 );
-      timestampLastDmaStatErrorIs( Vek::System::currentTime() );
+      logDmaError( dmaStat, fifo );
    } else if( status.hostmemOverflow() || status.hostmemTimeout() || status.sbusackTimeout() ) {
       VEK_TRACE( trace, 2, "doFifoDmaHealthCheck soft error detected in fapId: ", fapId_, ", fifoId: ", fifo,
          ", dmaStat: ", dmaStat );

@@ -4,8 +4,11 @@
 //
 //  - A chip that has gone is left alone, and its requests are answered all the same.
 //  - While hardware is bypassed, no register is touched. When that ends, the channels are brought in line with what
-//    is wanted by then; one that runs rightly is not disturbed, so the records in its ring stay in order.
-//  - The channels are looked at every few seconds. One that has stopped is reported, not started again.
+//    is wanted by then.
+//  - A channel that runs on its ring already goes on where it was, with the records that lie there. Only what a stop
+//    that the chip has missed left behind is thrown away.
+//  - The channels are looked at every few seconds: what a chip has missed is done then. One in error is reported, not
+//    started again.
 
 #include "engine/FifoDmaChannel.h"
 #include "engine/FifoDmaTypes.h"
@@ -44,13 +47,14 @@ class FifoDmaFapSm : public Vek::Entity {
    void handleBypassHardware();
    void handleTimer();
    void doFifoDmaHealthCheck( U16 fifo );
+   void logDmaError( U32 dmaStat, U16 fifo );
 
    U64 allocateDma( Vek::String const & slotName, U32 maxFapsPerSlot ) const;
    FifoDmaChannel channel( U16 fifo ) const { return { *hamImpl_, fapRev_, fifo }; }
    void doStartCrpsFifoDma( U16 fifo );
    void doStopCrpsFifoDma( U16 fifo );
    template<class Work>
-   void onChip( char const * operation, Work const & work );
+   bool onChip( char const * operation, Work const & work );
 
    FapId const fapId_;
    Vek::String const fapName_;
@@ -61,6 +65,7 @@ class FifoDmaFapSm : public Vek::Entity {
    Vek::Ptr<Hardware::Kora::CrpsCounters const> const crpsCounters_;
    U64 const dmaAddress_;
    std::vector<std::set<CoreCrpsInfo>> crpsInUse_; // by FIFO
+   std::set<U16> missedStops_;                     // FIFOs whose chip has missed one
    Vek::Watch<FifoDmaFapConfig const> const fifoDmaFapConfig_;
    Vek::Watch<Hardware::Kora::BypassHardware const> const bypassHardware_;
    Vek::Timer timer_;

@@ -18,6 +18,7 @@ FifoDmaSm::FifoDmaSm( Vek::Ptr<Hardware::Kora::Status const> const & koraStatus,
      sliceConfig_( sliceConfig ),
      fifoDmaStatus_( status ),
      bypassHardware_( bypassHardware ),
+     timer_( Vek::activityManager().clock(), this, &FifoDmaSm::handleTimer ),
      fifoDmaConfig_( config, this, { { FifoDmaConfig::fifoDmaFapConfigAttr, &FifoDmaSm::handleFapConfig } } ) {
    VEK_TRACE( trace, 5, "FifoDmaSm::handleInitialized" );
    for( auto const & [ fap, fapConfig ] : config->fifoDmaFapConfig() )
@@ -26,38 +27,50 @@ FifoDmaSm::FifoDmaSm( Vek::Ptr<Hardware::Kora::Status const> const & koraStatus,
 
 void FifoDmaSm::handleFapConfig( FapId fap ) {
    VEK_TRACE( trace, 5, "FifoDmaSm::handleFapConfig fapId: ", fap );
-   auto const config = fifoDmaConfig_->fifoDmaFapConfig( fap );
-   if( !config ) {
+   if( !fifoDmaConfig_->fifoDmaFapConfigHas( fap ) ) {
       fifoDmaStatus_->fifoDmaFapStatusDel( fap );
       fifoDmaFapSmDel( fap );
       return;
    }
+   auto const status = Vek::make<FifoDmaFapStatus>( fap );
+   if( auto const fapSm = makeFapSm( fap, status ) ) {
+      fifoDmaFapSmIs( fap, fapSm );
+      fifoDmaStatus_->fifoDmaFapStatusIs( status );
+   } else
+      timer_.timeMinIs( Vek::System::currentTime() + retryPeriod );
+}
 
+void FifoDmaSm::handleTimer() {
+   for( auto const & [ fap, config ] : fifoDmaConfig_->fifoDmaFapConfig() )
+      if( !fifoDmaStatus_->fifoDmaFapStatusHas( fap ) )
+         handleFapConfig( fap );
+}
+
+// Null: the platform hasn't all in place that this takes.
+Vek::Ptr<FifoDmaFapSm> FifoDmaSm::makeFapSm( FapId fap, Vek::Ptr<FifoDmaFapStatus> const & status ) const {
    Vek::String const slotName = slotNameForFap( fap );
    auto const slotInfo = koraStatus_->slotInfo( slotName );
    Vek::String const fapName = koraStatus_->fapName( fap );
-   VEK_ASSERT( !fapName.empty(), "fapName not found for ", fap );
-   VEK_ASSERT( slotInfo.slotState == Hardware::Kora::slotStateInitialized_, "linecard ", slotName, " not active" );
-   auto const cellConfig = sliceConfig_->cellConfig( slotName );
-   VEK_ASSERT( cellConfig, "cellConfig for ", slotName, " not found" );
-   auto const fapConfig = cellConfig->fapConfig( fapName );
-   VEK_ASSERT( fapConfig, "fapConfig not found for ", fapName );
    auto const fapRev = koraStatus_->fapRevision( fap );
-   VEK_ASSERT( !fapRev.isFapRevUnknown(), "fap: ", fap );
-
-   auto const status = Vek::make<FifoDmaFapStatus>( fap );
-   fifoDmaFapSmIs( fap,
-      Vek::make<FifoDmaFapSm>( fap, fapName, fapRev, config, status, bypassHardware_, setupChipHamImpl( *fapConfig ),
-         koraStatus_->maxFapsPerSlot(), slotName, fap - slotInfo.firstFapId ) );
-   fifoDmaStatus_->fifoDmaFapStatusIs( status );
+   auto const cellConfig = sliceConfig_->cellConfig( slotName );
+   auto const fapConfig = cellConfig ? cellConfig->fapConfig( fapName ) : nullptr;
+   if( slotInfo.slotState != Hardware::Kora::slotStateInitialized_ || !fapConfig || fapRev.isFapRevUnknown() ) {
+      VEK_TRACE( trace, 1, "FifoDmaSm::handleFapConfig fapId: ", fap, " slotName: ", slotName, " not active" );
+      return nullptr;
+   }
+   return Vek::make<FifoDmaFapSm>( fap, fapName, fapRev, fifoDmaConfig_->fifoDmaFapConfig( fap ), status,
+      bypassHardware_, setupChipHamImpl( *fapConfig ), koraStatus_->maxFapsPerSlot(), slotName,
+      fap - slotInfo.firstFapId );
 }
 
 Vek::String FifoDmaSm::slotNameForFap( FapId fap ) const {
    for( auto const & [ name, slot ] : koraStatus_->slotInfo() )
       if( slot.slotType == Hardware::Kora::linecardSlot && fap >= slot.firstFapId
-         && fap < slot.firstFapId + slot.numChips )
+         && fap < slot.firstFapId + slot.numChips ) {
+         VEK_TRACE( trace, 9, "slotNameForFap slotName, ", name, ", found for for fapId: ", fap );
          return name;
-   VEK_FATAL( "Unknown slotName for fapId: ", fap );
+      }
+   return {};
 }
 
 Vek::Ptr<Fru::HamImpl> FifoDmaSm::setupChipHamImpl( Hardware::Kora::FapConfig const & fapConfig ) const {

@@ -1,7 +1,7 @@
 #pragma once
 // Answers the requests for the counter engines' DMA: for each chip that has some, a machine of its own does the work.
-// What a request relies on of the chip must be in place when it is made, except the chip itself: its card may have
-// gone by then.
+// The chip itself may have gone when it is asked for. Where the platform doesn't have its slot ready, the answer waits
+// until it has.
 
 #include "engine/FifoDmaFapSm.h"
 #include "kora/SliceConfig.h"
@@ -10,6 +10,8 @@ namespace KoraCounters {
 
 class FifoDmaSm : public Vek::Entity {
  public:
+   static constexpr Vek::Seconds retryPeriod = 1;
+
    FifoDmaSm( Vek::Ptr<Hardware::Kora::Status const> const & koraStatus,
       Vek::Ptr<Hardware::Kora::SliceConfig const> const & sliceConfig, Vek::Ptr<FifoDmaConfig const> const & config,
       Vek::Ptr<FifoDmaStatus> const & status, Vek::Ptr<Hardware::Kora::BypassHardware const> const & bypassHardware );
@@ -18,13 +20,16 @@ class FifoDmaSm : public Vek::Entity {
 
  private:
    void handleFapConfig( Hardware::Kora::FapId fap );
-   Vek::String slotNameForFap( Hardware::Kora::FapId fap ) const;
+   void handleTimer();
+   Vek::Ptr<FifoDmaFapSm> makeFapSm( Hardware::Kora::FapId fap, Vek::Ptr<FifoDmaFapStatus> const & status ) const;
+   Vek::String slotNameForFap( Hardware::Kora::FapId fap ) const; // empty: it is in no linecard slot
    Vek::Ptr<Fru::HamImpl> setupChipHamImpl( Hardware::Kora::FapConfig const & fapConfig ) const;
 
    Vek::Ptr<Hardware::Kora::Status const> const koraStatus_;
    Vek::Ptr<Hardware::Kora::SliceConfig const> const sliceConfig_;
    Vek::Ptr<FifoDmaStatus> const fifoDmaStatus_;
    Vek::Ptr<Hardware::Kora::BypassHardware const> const bypassHardware_;
+   Vek::Timer timer_; // while a request has no answer
    Vek::Watch<FifoDmaConfig const> const fifoDmaConfig_;
 };
 

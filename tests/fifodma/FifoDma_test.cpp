@@ -223,6 +223,69 @@ TEST_F( FifoDma, cardsMayVanishAtAnyAccess ) {
    EXPECT_EQ( after.sa_handler, before.sa_handler );
 }
 
+// The chip misses one access while a FIFO starts or stops, and nobody asks again.
+TEST_F( FifoDma, whatAChipHasMissedIsDoneSoon ) {
+   start();
+   CoreCrpsInfo const engine{ 0, 3 };
+   want( engine );
+   for( bool const starts : { true, false } )
+      for( U64 missed = 0, accesses = 1; missed != accesses; ++missed ) {
+         SCOPED_TRACE( Vek::format( "%s, access %d", starts ? "start" : "stop", missed ) );
+         auto const ask = [ & ]( bool enable ) { enable ? want( engine ) : leave( engine ); };
+         ask( !starts );
+         U64 const first = chip().accesses();
+         chip().goneIs( first + missed, 1 );
+         ask( starts );
+         accesses = std::max( accesses, chip().accesses() - first );
+         bool const done = channel( 0 ).enable() == starts;
+         logged.clear();
+         Vek::System::timeIs( Vek::System::currentTime() + 30000 );
+         sw.run( 5 );
+         ASSERT_EQ( delivers( engine ), starts );
+         ASSERT_EQ( logged.size(), starts && !done );
+      }
+}
+
+TEST_F( FifoDma, aRunningChannelGoesOnForWhoComesNext ) {
+   start();
+   CoreCrpsInfo const engine{ 0, 3 };
+   want( engine );
+   EXPECT_TRUE( delivers( engine ) );
+   config->fifoDmaFapConfigDel( fap() );
+   request = config->fifoDmaFapConfigIs( fap() );
+   want( engine );
+   EXPECT_EQ( reg( &Map::validEntries, 0 ), 1 );
+   EXPECT_TRUE( delivers( engine ) );
+
+   config->fifoDmaFapConfigDel( fap() );
+   chip().fifo( 0 ).write( Map::startAddrLoOffset, 0 ); // somebody else's ring
+   request = config->fifoDmaFapConfigIs( fap() );
+   want( engine );
+   EXPECT_TRUE( delivers( engine ) );
+}
+
+TEST_F( FifoDma, aSlotThatIsNotReadyIsAnsweredLater ) {
+   card = &sw.card( 3, Sim::Jericho2B0, 2 );
+   SlotInfo const ready = sw.status()->slotInfo( card->slotName() );
+   SlotInfo off = ready;
+   off.slotState = slotStateAbsent_;
+   for( bool const live : { false, true } ) {
+      sw.status()->slotInfoIs( card->slotName(), off );
+      if( live )
+         config->fifoDmaFapConfigDel( fap() );
+      else
+         startSm();
+      request = config->fifoDmaFapConfigIs( fap() );
+      request->crpsEnableIs( { 0, 3 } );
+      sw.run( 5 );
+      EXPECT_FALSE( answer() );
+      sw.status()->slotInfoIs( card->slotName(), ready );
+      sw.run( 1 );
+      ASSERT_TRUE( answer() );
+      EXPECT_TRUE( delivers( { 0, 3 } ) );
+   }
+}
+
 TEST_F( FifoDma, aCardThatIsAbsentWhenAskedForIsAnsweredAllTheSame ) {
    card = &sw.card( 3, Sim::Jericho2B0, 2 );
    chip().hardwarePresentIs( false );
