@@ -108,6 +108,20 @@ class EndOfDownload : public SchanAccel::SchanCmds { // an empty batch behind th
    U32 const version;
 };
 
+class RegWrite : public SchanAccel::SchanCmds { // of its own, so that a failure stops no other write
+ public:
+   RegWrite( RegId const & reg, U64 number, Vek::Ptr<SchanFapWriteCmd> const & write )
+      : reg( reg ),
+        number( number ),
+        write( write ) {
+      cmdEnq( write );
+   }
+
+   RegId const reg;
+   U64 const number;
+   Vek::Ptr<SchanFapWriteCmd> const write;
+};
+
 } // namespace
 
 SchanAccelShadowSm::SchanAccelShadowSm( Vek::Ptr<ShadowConfig> const & config, Vek::Ptr<ShadowStatus> const & status,
@@ -117,21 +131,24 @@ SchanAccelShadowSm::SchanAccelShadowSm( Vek::Ptr<ShadowConfig> const & config, V
    : status_( status ),
      ringConfig_( ringConfig ),
      bypass_( bypass ),
+     timer_( Vek::activityManager().clock(), this, &SchanAccelShadowSm::handleTimer ),
      config_( config, this, { { ShadowConfig::regAttr, &SchanAccelShadowSm::handleReg } } ),
      ringStatus_(
         ringStatus, this, { { CmdRingStatus::cmdsCompletedAttr, &SchanAccelShadowSm::handleCmdsCompleted } } ),
      required_( required, this, { { KoraCmdletRequiredStatus::fapInfoAttr, &SchanAccelShadowSm::handleFapInfo } } ),
      request_( request, this,
         { { DownloadRequest::fullDownloadVersionAttr, &SchanAccelShadowSm::handleFullDownload },
-           { DownloadRequest::blockDownloadVersionAttr, &SchanAccelShadowSm::handleBlockDownload } } ) {}
+           { DownloadRequest::blockDownloadVersionAttr, &SchanAccelShadowSm::handleBlockDownload } } ) {
+   timer_.timeMinIs( Vek::never );
+}
 
 void SchanAccelShadowSm::handleReg( RegId const & reg ) {
    if( !config_->regHas( reg ) || bypass_->enabled() || !required_->fapInfoHas( reg.fapId ) )
       return;
    FapRevision const revision = required_->fapInfo( reg.fapId ).fapRevision;
-   auto const batch = Vek::make<SchanAccel::SchanCmds>(); // of its own, so that a failure stops no other write
-   batch->cmdEnq( Vek::make<SchanFapWriteCmd>( reg.fapId, writeCommand( revision, reg, config_->reg( reg ) ) ) );
-   enqueue( batch );
+   status_->unwrittenRegIs( reg, ++writes_ );
+   enqueue( Vek::make<RegWrite>(
+      reg, writes_, Vek::make<SchanFapWriteCmd>( reg.fapId, writeCommand( revision, reg, config_->reg( reg ) ) ) ) );
 }
 
 void SchanAccelShadowSm::handleFullDownload() {
@@ -154,7 +171,7 @@ void SchanAccelShadowSm::handleFapInfo( FapId fap ) {
       return;
    for( auto const & [ reg, data ] : config_->reg() )
       if( reg.fapId == fap )
-         config_->regDel( reg );
+         config_->regDel( reg ); // what was unwritten stays so: nobody is to believe that the chip has it
 }
 
 void SchanAccelShadowSm::handleCmdsCompleted() {
@@ -163,8 +180,22 @@ void SchanAccelShadowSm::handleCmdsCompleted() {
       while( auto const batch = completed.cmdBatchDeq() )
          if( auto const end = batch.cast<EndOfDownload>() )
             status_->fullDownloadCompletedVersionIs( end->version );
+         else if( auto const its = batch.cast<RegWrite>(); its && status_->unwrittenReg( its->reg ) == its->number ) {
+            if( its->write->success() )
+               status_->unwrittenRegDel( its->reg );
+            else if( failed_.insert( its->reg ); timer_.timeMin() == Vek::never )
+               timer_.timeMinIs( Vek::System::currentTime() + retryPeriod );
+         }
    }
    ringConfig_->dequeueVersionIs( ringStatus_->version() );
+}
+
+void SchanAccelShadowSm::handleTimer() {
+   for( RegId const & reg : std::exchange( failed_, {} ) )
+      if( config_->regHas( reg ) )
+         handleReg( reg );
+      else
+         status_->unwrittenRegDel( reg );
 }
 
 void SchanAccelShadowSm::enqueue( Vek::Ptr<SchanAccel::SchanCmds> const & batch ) {

@@ -9,6 +9,7 @@
 #include "vek/Value.h"
 
 #include <memory>
+#include <set>
 #include <vector>
 
 namespace Hardware::Kora {
@@ -126,6 +127,8 @@ class ShadowConfig : public Vek::Entity { // what the chips' registers are to ho
 class ShadowStatus : public Vek::Entity {
  public:
    VEK_ATTR( U32, fullDownloadCompletedVersion );
+   VEK_COLL(
+      RegId, U64, unwrittenReg ); // the chip hasn't confirmed its contents yet; with the number of the last write
 };
 
 // Raising a version asks for all registers, or for those of the blocks that are listed at that moment.
@@ -138,10 +141,12 @@ class DownloadRequest : public Vek::Entity {
 
 inline Vek::Ptr<DownloadRequest> downloadRequestFactory() { return Vek::make<DownloadRequest>(); }
 
-// Writes the shadow to the chips: each register as it changes, and again on request. A FAP that leaves takes its
-// registers along.
+// Writes the shadow to the chips: each register as it changes, and again on request. What a chip refuses, or doesn't
+// answer, is written again each second. A FAP that leaves takes its registers along.
 class SchanAccelShadowSm : public Vek::Entity {
  public:
+   static constexpr Vek::Seconds retryPeriod = 1;
+
    SchanAccelShadowSm( Vek::Ptr<ShadowConfig> const & config, Vek::Ptr<ShadowStatus> const & status, U64,
       Vek::Ptr<SchanAccel::CmdRingConfig> const & ringConfig, Vek::Ptr<SchanAccel::CmdRingStatus> const & ringStatus,
       Vek::Ptr<KoraCmdletRequiredStatus> const & required, Vek::Ptr<DownloadRequest> const & request,
@@ -153,11 +158,15 @@ class SchanAccelShadowSm : public Vek::Entity {
    void handleBlockDownload();
    void handleFapInfo( FapId fap );
    void handleCmdsCompleted();
+   void handleTimer();
    void enqueue( Vek::Ptr<SchanAccel::SchanCmds> const & batch );
 
    Vek::Ptr<ShadowStatus> const status_;
    Vek::Ptr<SchanAccel::CmdRingConfig> const ringConfig_;
    Vek::Ptr<BypassHardware> const bypass_;
+   U64 writes_ = 0;
+   std::set<RegId> failed_;
+   Vek::Timer timer_;
    Vek::Watch<ShadowConfig> const config_;
    Vek::Watch<SchanAccel::CmdRingStatus> const ringStatus_;
    Vek::Watch<KoraCmdletRequiredStatus> const required_;

@@ -10,18 +10,22 @@ using Hardware::Kora::KoraCmdletRequiredStatus;
 using Hardware::Kora::LocalCoreId;
 using Hardware::Kora::SchanAccelShadow::RegId;
 using Hardware::Kora::SchanAccelShadow::ShadowConfig;
+using Hardware::Kora::SchanAccelShadow::ShadowStatus;
 
 namespace {
 
 class ShadowHelper : public CrpsProgramHelperBase {
  public:
    ShadowHelper( FapId fap, Vek::Ptr<KoraCmdletRequiredStatus const> const & required,
-      Vek::Ptr<ShadowConfig> const & shadow, Vek::Ptr<CrpsProgramHelperFactory const> const & factory )
+      Vek::Ptr<ShadowConfig> const & shadow, Vek::Ptr<ShadowStatus const> const & status,
+      Vek::Ptr<CrpsProgramHelperFactory const> const & factory )
       : fap_( fap ),
         required_( required ),
         shadow_( shadow ),
+        status_( status ),
         factory_( factory ),
-        timer_( Vek::activityManager().clock(), this, &ShadowHelper::handleTimer ) {
+        timer_( Vek::activityManager().clock(), this, &ShadowHelper::handleTimer ),
+        unwritten_( this, { { ShadowStatus::unwrittenRegAttr, &ShadowHelper::handleUnwrittenReg } } ) {
       timer_.timeMinIs( Vek::never );
    }
 
@@ -50,22 +54,36 @@ class ShadowHelper : public CrpsProgramHelperBase {
       U32 word;
    };
 
-   void handleTimer() { versionInc( 1 ); }
+   void handleTimer() { // the chip may have confirmed none yet
+      unwritten_.notifierIs( status_ );
+      handleUnwrittenReg();
+   }
+
+   void handleUnwrittenReg() {
+      for( Entry const & entry : entries_ )
+         if( status_->unwrittenRegHas( entry.reg ) )
+            return;
+      unwritten_.notifierIs( nullptr );
+      versionInc( 1 );
+   }
 
    FapId const fap_;
    Vek::Ptr<KoraCmdletRequiredStatus const> const required_;
    Vek::Ptr<ShadowConfig> const shadow_;
+   Vek::Ptr<ShadowStatus const> const status_;
    Vek::Ptr<CrpsProgramHelperFactory const> const factory_;
    std::vector<Entry> entries_;
    Vek::Timer timer_;
+   Vek::Watch<ShadowStatus const> unwritten_; // while an answer is due
 };
 
 class ShadowHelperFactory : public CrpsProgramHelperFactory {
  public:
-   ShadowHelperFactory(
-      Vek::Ptr<KoraCmdletRequiredStatus const> const & required, Vek::Ptr<ShadowConfig> const & shadow )
+   ShadowHelperFactory( Vek::Ptr<KoraCmdletRequiredStatus const> const & required,
+      Vek::Ptr<ShadowConfig> const & shadow, Vek::Ptr<ShadowStatus const> const & status )
       : required_( required ),
-        shadow_( shadow ) {}
+        shadow_( shadow ),
+        status_( status ) {}
 
    Helper hardwareInitHelper( FapId fap ) override {
       auto const helper = make( fap );
@@ -104,20 +122,22 @@ class ShadowHelperFactory : public CrpsProgramHelperFactory {
    }
 
  private:
-   Vek::Ptr<ShadowHelper> make( FapId fap ) { return Vek::make<ShadowHelper>( fap, required_, shadow_, this ); }
+   Vek::Ptr<ShadowHelper> make( FapId fap ) {
+      return Vek::make<ShadowHelper>( fap, required_, shadow_, status_, this );
+   }
 
    Vek::Ptr<KoraCmdletRequiredStatus const> const required_;
    Vek::Ptr<ShadowConfig> const shadow_;
+   Vek::Ptr<ShadowStatus const> const status_;
 };
 
 } // namespace
 
 Vek::Ptr<CrpsProgramHelperFactory> crpsProgramHelperFactoryImplFactory(
    Vek::Ptr<Hardware::Kora::Status const> const &, Vek::Ptr<KoraCmdletRequiredStatus const> const & required,
-   Vek::Ptr<ShadowConfig> const & shadowConfig,
-   Vek::Ptr<Hardware::Kora::SchanAccelShadow::ShadowStatus const> const &, Vek::Ptr<Vek::Dir const> const &,
-   Vek::Ptr<GroupFeatureStatus> const & ) {
-   return Vek::make<ShadowHelperFactory>( required, shadowConfig );
+   Vek::Ptr<ShadowConfig> const & shadowConfig, Vek::Ptr<ShadowStatus const> const & shadowStatus,
+   Vek::Ptr<Vek::Dir const> const &, Vek::Ptr<GroupFeatureStatus> const & ) {
+   return Vek::make<ShadowHelperFactory>( required, shadowConfig, shadowStatus );
 }
 
 } // namespace KoraCounters

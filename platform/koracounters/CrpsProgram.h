@@ -3,7 +3,8 @@
 // tables, through the register shadow: from there they reach the chip, now or when hardware is no longer bypassed.
 //
 //  - program( true ) writes them, program( false ) clears them, also where they were never written.
-//  - Each call raises the helper's version once: on a later pass, when the commands of this one have gone out.
+//  - Each call raises the helper's version once: on a later pass, when the chip has confirmed them all. What it refuses
+//    or misses is written again until then.
 //  - A chip that has left is answered for, but nothing is written: its registers went with it.
 
 #include "kora/Allocation.h"

@@ -43,54 +43,58 @@ CrpsProgramFapSm::CrpsProgramFapSm( Hardware::Kora::FapId fap, Vek::String name,
 
 // ---- Restart ----
 
+// A chip that comes later than the others goes through all phases that are over.
 void CrpsProgramFapSm::handleRestartPhase() {
    VEK_TRACE( trace, 7, "CrpsProgramFapSm::handleRestartPhase fapId: ", fapId,
       " restartPhase: ", restartStatus_->restartPhase() );
-   auto const & status = *counterEngineFapStatus_;
-   switch( restartStatus_->restartPhase() ) {
-   case RestartStatus::rebuildShadowFromPublishedState_:
-      for( auto const & [ source, allocation ] : status.sourceAllocationInfo() )
-         doEnableCounterSource( source, allocation );
-      break;
-   case RestartStatus::finishPreviouslyStartedProgramming_:
-      for( auto const & [ source, allocation ] : status.sourceAllocationInfo() )
-         if( !status.startedSourceAllocationInfoHas( source ) )
-            doDisableCounterSource( source );
-      for( auto const & [ source, allocation ] : status.startedSourceAllocationInfo() )
-         if( !status.sourceAllocationInfoHas( source ) )
-            doEnableCounterSource( source, allocation );
-      break;
-   case RestartStatus::restartDone_:
-      handleCounterSources();
-      break;
-   }
-   handleRestartProgress();
+   while( phases_ <= restartStatus_->restartPhase() )
+      switch( phases_++ ) {
+      case RestartStatus::rebuildShadowFromPublishedState_:
+         doRebuildShadowFromPublishedState();
+         break;
+      case RestartStatus::finishPreviouslyStartedProgramming_:
+         doFinishPreviouslyStartedProgramming();
+         break;
+      case RestartStatus::restartDone_:
+         handleCounterSources();
+         break;
+      }
 }
 
-void CrpsProgramFapSm::handleRestartProgress() {
-   auto const phase = restartStatus_->restartPhase();
-   if( phase == RestartStatus::restartDone_ )
-      return;
-   bool const rebuilds = phase == RestartStatus::rebuildShadowFromPublishedState_;
+// Only what is still wanted as it is: to complete another one would count its features twice if they have moved on.
+void CrpsProgramFapSm::doRebuildShadowFromPublishedState() {
+   VEK_TRACE( trace, 7, "CrpsProgramFapSm::doRebuildShadowFromPublishedState fapId: ", fapId );
+   auto & status = *counterEngineFapStatus_;
+   for( auto const & [ source, allocation ] : status.sourceAllocationInfo() )
+      if( status.startedSourceAllocationInfoHas( source )
+         && allocation->isEqual( counterEngineHwConfig_->sourceAllocationInfoPtr( source ) ) )
+         doEnableCounterSource( allocation );
+      else {
+         status.startedSourceAllocationInfoDel( source );
+         crpsSrcSmIs( allocation )->takeOver();
+      }
+   handleMaybeRebuildShadowFromPublishedStateDone();
+}
+
+void CrpsProgramFapSm::doFinishPreviouslyStartedProgramming() {
+   VEK_TRACE( trace, 7, "CrpsProgramFapSm::doFinishPreviouslyStartedProgramming fapId: ", fapId );
    auto const & status = *counterEngineFapStatus_;
    for( auto const & [ source, allocation ] : status.sourceAllocationInfo() )
-      if( rebuilds ? !isSettled( source ) : !status.startedSourceAllocationInfoHas( source ) )
-         return;
-   if( !rebuilds )
-      for( auto const & [ source, allocation ] : status.startedSourceAllocationInfo() )
-         if( !isSettled( source ) )
-            return;
-   if( rebuilds )
-      rebuildShadowFromPublishedStateDoneIs( true );
-   else
-      finishPreviouslyStartedProgrammingDoneIs( true );
+      if( !status.startedSourceAllocationInfoHas( source ) )
+         doDisableCounterSource( source );
+   for( auto const & [ source, allocation ] : status.startedSourceAllocationInfo() )
+      if( !crpsSrcSm_.contains( source ) )
+         doEnableCounterSource( allocation );
+   finishPreviouslyStartedProgrammingDoneIs( true );
 }
 
-// One that waits for engines may do so until the configuration is followed: the last run may have died when two
-// sources were about to swap them.
-bool CrpsProgramFapSm::isSettled( Source const & source ) const {
-   auto const its = crpsSrcSm_.find( source );
-   return its != crpsSrcSm_.end() && ( its->second->state() == CrpsSrcSm::enabled_ || its->second->waitsForCrps() );
+void CrpsProgramFapSm::handleMaybeRebuildShadowFromPublishedStateDone() {
+   for( auto const & [ source, allocation ] : counterEngineFapStatus_->sourceAllocationInfo() ) {
+      auto const its = crpsSrcSm_.find( source );
+      if( its == crpsSrcSm_.end() || ( its->second->state() != CrpsSrcSm::enabled_ && !its->second->waitsForCrps() ) )
+         return;
+   }
+   rebuildShadowFromPublishedStateDoneIs( true );
 }
 
 // ---- Sources ----
@@ -102,8 +106,9 @@ void CrpsProgramFapSm::handleCounterSources() {
       handleCounterSource( source );
 }
 
+// The version tells that the chip has what is wanted, so it waits until a source is enabled.
 void CrpsProgramFapSm::handleCounterSource( Source const & source ) {
-   if( restartStatus_->restartPhase() != RestartStatus::restartDone_ )
+   if( phases_ <= RestartStatus::restartDone_ )
       return; // it will be looked at when the restart is over
    if( source.fapType != fapRevToFapType( fapRev_ ) ) {
       VEK_TRACE( trace, 9, "handleCounterSource ignoring ", source, " as fapType doesn't match FAP", fapId,
@@ -113,24 +118,30 @@ void CrpsProgramFapSm::handleCounterSource( Source const & source ) {
    Allocation const wanted = counterEngineHwConfig_->sourceAllocationInfoPtr( source );
    auto const its = crpsSrcSm_.find( source );
    bool const exists = its != crpsSrcSm_.end();
-   if( exists ? its->second->srcAllocInfo()->isEqual( wanted ) : !wanted )
-      counterEngineFapStatus_->versionIs( source, counterEngineHwConfig_->version( source ) );
-   else if( exists )
+   if( exists && !its->second->srcAllocInfo()->isEqual( wanted ) )
       doDisableCounterSource( source );
-   else
-      doEnableCounterSource( source, wanted );
+   else if( !exists && wanted )
+      doEnableCounterSource( wanted );
+   else if( !exists || its->second->state() == CrpsSrcSm::enabled_ )
+      counterEngineFapStatus_->versionIs( source, counterEngineHwConfig_->version( source ) );
 }
 
-void CrpsProgramFapSm::doEnableCounterSource( Source const & source, Allocation const & allocation ) {
-   VEK_TRACE( trace, 7, "CrpsProgramFapSm::doEnableCounterSource fapId: ", fapId, " srcAndFap: ", source );
+Vek::Ptr<CrpsSrcSm> CrpsProgramFapSm::crpsSrcSmIs( Allocation const & allocation ) {
+   Source const & source = allocation->srcAndFapType();
    VEK_ASSERT( !crpsSrcSm_.contains( source ), "Trying to enable a source that has been enabled already." );
    auto const srcSm = Vek::make<CrpsSrcSm>(
       fapId, allocation, counterEnginePollStatus_, usedCrpsDir_.get(), crpsProgramHelperFactory_ );
    crpsSrcSm_.try_emplace( source, srcSm, this,
       std::initializer_list<Vek::Reaction<CrpsProgramFapSm>>{
          { CrpsSrcSm::stateAttr, &CrpsProgramFapSm::handleSrcSmState } } );
-   if( restartStatus_->restartPhase() != RestartStatus::rebuildShadowFromPublishedState_ )
-      counterEngineFapStatus_->startedSourceAllocationInfoIs( allocation );
+   return srcSm;
+}
+
+void CrpsProgramFapSm::doEnableCounterSource( Allocation const & allocation ) {
+   VEK_TRACE( trace, 7, "CrpsProgramFapSm::doEnableCounterSource fapId: ", fapId,
+      " srcAndFap: ", allocation->srcAndFapType() );
+   auto const srcSm = crpsSrcSmIs( allocation );
+   counterEngineFapStatus_->startedSourceAllocationInfoIs( allocation );
    srcSm->enable( flushEntityLogConfig_->addRequest() );
 }
 
@@ -149,12 +160,11 @@ void CrpsProgramFapSm::handleSrcSmState() {
    for( auto const & [ source, srcSm ] : crpsSrcSm_ )
       if( srcSm->state() == CrpsSrcSm::disabled_ )
          gcTimer_.timeMinIs( 0 );
-      else if( srcSm->state() == CrpsSrcSm::enabled_
-         && counterEngineFapStatus_->sourceAllocationInfo( source ) != srcSm->srcAllocInfo() ) {
+      else if( srcSm->state() == CrpsSrcSm::enabled_ ) {
          counterEngineFapStatus_->sourceAllocationInfoIs( srcSm->srcAllocInfo() );
-         handleCounterSource( source ); // which tells the version that the chip has
+         handleCounterSource( source );
       }
-   handleRestartProgress();
+   handleMaybeRebuildShadowFromPublishedStateDone();
 }
 
 void CrpsProgramFapSm::handleGcTimer() {
@@ -166,7 +176,6 @@ void CrpsProgramFapSm::handleGcTimer() {
          handleCounterSource( source );
       } else
          ++its;
-   handleRestartProgress();
 }
 
 void CrpsProgramFapSm::handleUsedCrps( CoreCrpsInfo const & engine ) {

@@ -9,8 +9,11 @@
 //       x         x       enabled
 //                 x       being disabled; also one that had not been enabled completely
 //
-// After a restart, the published sources are programmed again while hardware is bypassed, which fills the register
-// shadow. Then what was half done is finished, and only then the configuration is followed.
+// A chip that an earlier run has programmed, or this one before the chip was out of reach, is taken on as it was left:
+//   0. Enabled sources that are still wanted are programmed again, which fills the register shadow. After a restart,
+//      hardware is bypassed meanwhile. The others are taken over as they are.
+//   1. Those are disabled, and what was being enabled is begun again.
+//   2. The configuration is followed. It may find a source at any point of its way.
 
 #include "crps/CrpsSrcSm.h"
 #include "engine/FifoDmaTypes.h"
@@ -48,11 +51,13 @@ class CrpsProgramFapSm : public Vek::Entity {
    using Allocation = Hardware::Kora::CrpsSourceAllocationInfoPtr;
 
    void handleRestartPhase();
-   void handleRestartProgress();
-   bool isSettled( Source const & source ) const;
+   void doRebuildShadowFromPublishedState();
+   void doFinishPreviouslyStartedProgramming();
+   void handleMaybeRebuildShadowFromPublishedStateDone();
    void handleCounterSources();
    void handleCounterSource( Source const & source );
-   void doEnableCounterSource( Source const & source, Allocation const & allocation );
+   Vek::Ptr<CrpsSrcSm> crpsSrcSmIs( Allocation const & allocation );
+   void doEnableCounterSource( Allocation const & allocation );
    void doDisableCounterSource( Source const & source );
    void handleSrcSmState();
    void handleGcTimer();
@@ -64,6 +69,7 @@ class CrpsProgramFapSm : public Vek::Entity {
    Vek::Ptr<::Agent::FlushEntityLogConfig> const flushEntityLogConfig_;
    Vek::Ptr<CrpsProgramHelperFactory> const crpsProgramHelperFactory_;
    Vek::Ptr<CrpsProgramHelperBase> const hardwareInitHelper_;
+   U32 phases_ = 0;     // begun here; others may be needed by other chips
    Vek::Timer gcTimer_; // a source that is done can't go in the midst of its own reaction
    Vek::Watch<Hardware::Kora::CounterHwConfig const> const counterEngineHwConfig_;
    Vek::Watch<RestartStatus const> const restartStatus_;

@@ -43,8 +43,7 @@ CrpsProgramSm::CrpsProgramSm( Vek::Ptr<KoraCmdletRequiredStatus const> const & k
    Vek::Ptr<Hardware::Kora::BypassHardware> const & bypassHardware,
    Vek::Ptr<::Agent::FlushEntityLogConfig> const & flushEntityLogConfig,
    Vek::Ptr<CrpsProgramHelperFactory> const & crpsProgramHelperFactory )
-   : koraStatus_( koraStatus ),
-     counterEngineHwConfig_( counterEngineHwConfig ),
+   : counterEngineHwConfig_( counterEngineHwConfig ),
      counterEngineStatusDir_( counterEngineStatusDir ),
      counterEnginePollStatus_( counterEnginePollStatus ),
      fifoDmaConfig_( fifoDmaConfig ),
@@ -52,6 +51,7 @@ CrpsProgramSm::CrpsProgramSm( Vek::Ptr<KoraCmdletRequiredStatus const> const & k
      bypassHardware_( bypassHardware ),
      flushEntityLogConfig_( flushEntityLogConfig ),
      crpsProgramHelperFactory_( crpsProgramHelperFactory ),
+     koraStatus_( koraStatus, this, { { Hardware::Kora::Status::fapNameAttr, &CrpsProgramSm::handleFapName } } ),
      koraCmdletRequiredStatus_( koraCmdletRequiredStatus, this,
         { { KoraCmdletRequiredStatus::fapInfoAttr, &CrpsProgramSm::handleFapInfo } } ),
      fifoDmaStatus_(
@@ -70,11 +70,11 @@ void CrpsProgramSm::handleInitialized() {
       auto const slice = entity.cast<CounterEngineStatusDir>();
       VEK_ASSERT( slice, slot, " is no CounterEngineStatusDir" );
       reconcileSlice( slot, *slice );
-      if( !slice->counterEngineStatuss() )
-         counterEngineStatusDir_->deleteEntity( slot );
    }
+   dropStatusOfAbsentFaps();
    for( FapId const fap : std::set( restartFap_ ) )
       handleFapInfo( fap );
+   std::erase_if( restartFap_, [ this ]( FapId fap ) { return !crpsProgramFapSm_.contains( fap ); } );
    handleRestartProgress();
 }
 
@@ -82,10 +82,11 @@ void CrpsProgramSm::reconcileSlice( Vek::String const & slot, CounterEngineStatu
    bool const served = koraStatus_->slotInfoHas( slot ) && isSupported( koraStatus_->slotInfo( slot ).fapType );
    for( auto const & [ fapName, status ] : slice.counterEngineStatus() ) {
       FapId const fap = koraCmdletRequiredStatus_->fapIdForFapName( fapName );
-      if( served && !fap.isNull() && status->genId() == koraCmdletRequiredStatus_->fapInfo( fap ).genId )
-         restartFap_.insert( fap );
-      else
+      bool const reachable = !fap.isNull();
+      if( !served || ( reachable && status->genId() != koraCmdletRequiredStatus_->fapInfo( fap ).genId ) )
          slice.counterEngineStatusDel( fapName );
+      else if( reachable )
+         restartFap_.insert( fap );
    }
 }
 
@@ -121,6 +122,20 @@ void CrpsProgramSm::handleFullDownloadComplete() {
 }
 
 // ---- Chips ----
+
+void CrpsProgramSm::handleFapName( FapId ) { dropStatusOfAbsentFaps(); }
+
+void CrpsProgramSm::dropStatusOfAbsentFaps() {
+   for( auto const & [ slot, entity ] : counterEngineStatusDir_->entity() ) {
+      auto const slice = entity.cast<CounterEngineStatusDir>();
+      for( auto const & [ fapName, status ] : slice->counterEngineStatus() )
+         if( koraStatus_->fapIdForFapName( fapName ).isNull()
+            && koraCmdletRequiredStatus_->fapIdForFapName( fapName ).isNull() )
+            slice->counterEngineStatusDel( fapName );
+      if( !slice->counterEngineStatuss() )
+         counterEngineStatusDir_->deleteEntity( slot );
+   }
+}
 
 void CrpsProgramSm::handleFapInfo( FapId fap ) {
    if( !koraCmdletRequiredStatus_->fapInfoHas( fap ) ) {
@@ -176,15 +191,9 @@ void CrpsProgramSm::doCreateFapSm( FapId fap ) {
 
 void CrpsProgramSm::doDeleteFapSm( FapId fap ) {
    VEK_TRACE( trace, 5, "handleFifoDmaStatus delete the CrpsProgramSm for fapId: ", fap );
-   Vek::String const fapName = crpsProgramFapSm_.at( fap )->fapName;
    crpsProgramFapSm_.erase( fap );
    restartFap_.erase( fap );
-   Vek::String const slot = Hardware::Kora::fapNameToLinecardName( fapName );
-   if( auto const slice = counterEngineStatusDir_->entity<CounterEngineStatusDir>( slot ) ) {
-      slice->counterEngineStatusDel( fapName );
-      if( !slice->counterEngineStatuss() )
-         counterEngineStatusDir_->deleteEntity( slot );
-   }
+   dropStatusOfAbsentFaps();
 }
 
 } // namespace KoraCounters

@@ -6,8 +6,12 @@
 // phases together, and the configuration is followed after the last one:
 //   0. with hardware bypassed, what is published is programmed again, which fills the register shadow;
 //   1. hardware is no longer bypassed, and the shadow is written to the chips once: they have it all already;
-//   2. what the earlier run had begun is finished.
-// A chip that leaves meanwhile isn't waited for. All that others have published, or for an older card, is dropped.
+//   2. what the earlier run had begun is begun again or undone.
+// A chip that leaves meanwhile isn't waited for.
+//
+// A chip may be out of reach while its card stays, and then goes on counting as it is programmed. Its status entry
+// stays for that time, so that it can be taken on as it was left. The entry goes with the card, or when the chip comes
+// back as a new one. Those that others have published are dropped.
 
 #include "crps/CrpsProgramFapSm.h"
 
@@ -34,6 +38,8 @@ class CrpsProgramSm : public Vek::Entity {
 
    void handleInitialized();
    void reconcileSlice( Vek::String const & slot, Hardware::Kora::CounterEngineStatusDir & slice );
+   void dropStatusOfAbsentFaps();
+   void handleFapName( FapId fap );
    void handleFapInfo( FapId fap );
    void handleFifoDmaStatus( FapId fap );
    void doCreateFapSm( FapId fap );
@@ -41,7 +47,6 @@ class CrpsProgramSm : public Vek::Entity {
    void handleRestartProgress();
    void handleFullDownloadComplete();
 
-   Vek::Ptr<Hardware::Kora::Status const> const koraStatus_;
    Vek::Ptr<Hardware::Kora::CounterHwConfig const> const counterEngineHwConfig_;
    Vek::Ptr<Vek::Dir> const counterEngineStatusDir_; // a CounterEngineStatusDir for each slot
    Vek::Ptr<Hardware::Kora::CounterEnginePollStatus const> const counterEnginePollStatus_;
@@ -52,6 +57,7 @@ class CrpsProgramSm : public Vek::Entity {
    Vek::Ptr<CrpsProgramHelperFactory> const crpsProgramHelperFactory_;
    Vek::Ptr<RestartStatus> const restartStatus_ = Vek::make<RestartStatus>();
    std::set<FapId> restartFap_; // still as an earlier run has programmed them
+   Vek::Watch<Hardware::Kora::Status const> const koraStatus_;
    Vek::Watch<Hardware::Kora::KoraCmdletRequiredStatus const> const koraCmdletRequiredStatus_;
    Vek::Watch<FifoDmaStatus const> const fifoDmaStatus_;
    Vek::Watch<Hardware::Kora::SchanAccelShadow::ShadowStatus const> const shadowStatus_;

@@ -51,6 +51,13 @@ void CrpsSrcSm::enable( FlushResponse const & response ) {
    proceed();
 }
 
+void CrpsSrcSm::takeOver() {
+   TRACE( 0, "takeOver" );
+   if( !anyRequiredCrpsInUse() )
+      lockCrps();
+   stateIs( enabled_ );
+}
+
 void CrpsSrcSm::disable( FlushResponse const & response ) {
    TRACE( 0, "disable" );
    VEK_ASSERT(

@@ -41,6 +41,10 @@ class CrpsSrcSm : public Vek::Entity {
    void enable( FlushResponse const & response );
    void disable( FlushResponse const & response );
 
+   // In place of enable(), for a source that is only to be disabled: an earlier run has left all of it on the chip, or
+   // some. It gets its engines, unless others hold them, and the chip goes on as it is.
+   void takeOver();
+
    VEK_ATTR( State, state ); // only rises
 
    SourceAllocation const & srcAllocInfo() const { return srcAllocInfo_; }

@@ -181,37 +181,132 @@ TEST( Program, ARestartInTheMidstOfASwap ) {
    s.check();
 }
 
-// In each phase, a chip that an earlier run has programmed goes before it is done.
-TEST( Program, ARestartDoesNotWaitForAChipThatLeaves ) {
-   for( auto const phase :
-      { RestartStatus::rebuildShadowFromPublishedState_, RestartStatus::finishPreviouslyStartedProgramming_ } ) {
-      SCOPED_TRACE( phase );
-      ProgramSwitch s;
-      s.sw.card( 4, Sim::Jericho2B0 );
-      s.start();
-      s.sw.run( 1 );
-      s.wanted.features->featureEnabledIs( AclIngress_, {} );
-      s.sw.stop();
+// Another source was to be enabled after the one that waits for its engine.
+TEST( Program, ARestartInTheMidstOfASwapWithAnotherSourceToCome ) {
+   ProgramSwitch s;
+   s.start();
+   s.wanted.features->featureEnabledIs( AclIngress_, {} );
+   s.sw.run( 1 );
+   auto const config = s.agent().config;
+   auto const fap = s.fap();
+   std::vector<SourceAndFapType> before;
+   for( auto const & [ source, allocation ] : config->sourceAllocationInfoPtr() )
+      before.push_back( source );
+   s.wanted.features->featureEnabledIs( EgressTunnel_, {} );
+   s.sw.stop();
+   for( auto const & [ source, allocation ] : config->sourceAllocationInfoPtr() )
+      if( std::find( before.begin(), before.end(), source ) == before.end() )
+         fap->startedSourceAllocationInfoDel( source );
+   auto const next = Vek::make<CrpsSourceAllocationInfo>( SourceAndFapType{ { 4, 3 }, fapTypeJericho2_ } );
+   next->featureIdIs( Acl18_ );
+   auto const chunk = next->chunkInfoIs( 0, 32768u );
+   for( U16 core = 0; core != 2; ++core )
+      chunk->coreCrpsInfoIs( { core, 4 } );
+   config->versionInc( next->srcAndFapType(), 1 );
+   fap->startedSourceAllocationInfoIs( next );
+   s.start();
+   s.sw.run( 6 );
+   s.check();
+}
 
-      s.wanted.flushesHeld = true;
-      Programmer & agent = s.start();
-      auto const & flushes = agent.flushEntityLogConfig();
-      if( phase == RestartStatus::finishPreviouslyStartedProgramming_ ) {
-         flushes->heldIs( false );
-         flushes->heldIs( true );
+// The coprocessor that serves a chip goes and comes back, or is late after a restart. Its card stays, and goes on counting.
+TEST( Program, AChipThatWasOutOfReachIsTakenOnAsItWasLeft ) {
+   for( bool const restarts : { false, true } )
+      for( bool const changes : { false, true } ) {
+         SCOPED_TRACE( Vek::format( "restarts %d, changes %d", restarts, changes ) );
+         ProgramSwitch s;
+         s.start();
+         s.wanted.features->featureEnabledIs( AclIngress_, {} );
          s.sw.run( 1 );
+         s.forward();
+         s.sw.run( 0.5 );
+         auto const cops = s.sw.entity<SchanAccel::CoprocessorStatusAttrLog>(
+            Vek::String( Sim::Switch::cellPath ) + "/hardware/schanAccel/lindel/coprocessor/chipaccel" );
+         auto const served = cops->coprocessor( 3 );
+         cops->coprocessorDel( 3 );
+         if( restarts ) {
+            s.sw.stop();
+            s.start();
+         }
+         if( changes ) {
+            s.wanted.features->featureEnabledDel( AclIngress_ );
+            s.wanted.features->featureEnabledIs( MplsLfib_, {} );
+            s.sw.run( 0.5 );
+         }
+         cops->coprocessorIs( 3, served );
+         s.sw.run( 6 );
+         s.check();
+         EXPECT_EQ( s.chip()->count( AclIngress_, 0, 5, 64, 1 ).has_value(), !changes );
+         s.checkCounts();
       }
-      ASSERT_EQ( agent.program->restartStatus()->restartPhase(), phase );
-      ASSERT_EQ( agent.bypass->enabled(), phase == RestartStatus::rebuildShadowFromPublishedState_ );
-      s.sw.pull( 3 );
-      s.sw.pull( 4 );
-      s.sw.run( 1 );
-      ASSERT_EQ( agent.program->restartStatus()->restartPhase(), RestartStatus::restartDone_ );
-      flushes->heldIs( false );
-      s.sw.card( 3, Sim::Jericho2B0 );
-      s.sw.run( 6 );
-      s.check();
-   }
+}
+
+// What the chip refuses or doesn't answer is written again, and until then the source doesn't count as programmed.
+TEST( Program, AWriteThatFailsIsTriedAgain ) {
+   for( U32 const error : { SchanAccel::AccelErrorState::noAnswer, 7u } )
+      for( bool const enable : { true, false } ) {
+         SCOPED_TRACE( Vek::format( "error %u, enable %d", error, enable ) );
+         ProgramSwitch s;
+         s.start();
+         if( !enable )
+            s.wanted.features->featureEnabledIs( AclIngress_, {} );
+         s.sw.run( 1 );
+         U32 const before = s.fap()->version( acl );
+         auto const place = Sim::Chip::place( CrpsTables::Engines(), 1, 4 );
+         s.chip()->errorIs( place, error );
+         if( enable )
+            s.wanted.features->featureEnabledIs( AclIngress_, {} );
+         else
+            s.wanted.features->featureEnabledDel( AclIngress_ );
+         s.sw.run( 10 );
+         EXPECT_EQ( s.fap()->version( acl ), before );
+         s.chip()->errorIs( place, 0 );
+         s.sw.run( 5 );
+         EXPECT_EQ( s.fap()->version( acl ), before + 1 );
+         s.check();
+      }
+}
+
+// A source was given up while it was being enabled, and its features count elsewhere by now. The record says that it is
+// enabled, as the agent died before it could correct that.
+TEST( Program, AHalfEnabledSourceIsNotCompletedByARestart ) {
+   ProgramSwitch s;
+   s.start();
+   s.wanted.features->featureEnabledIs( AclIngress_, {} );
+   s.sw.run( 1 );
+   auto const half = Vek::make<CrpsSourceAllocationInfo>( SourceAndFapType{ { 4, 3 }, fapTypeJericho2_ } );
+   half->featureIdIs( AclIngress_ );
+   half->chunkInfoIs( 0, 32768u )->coreCrpsInfoIs( { 0, 9 } );
+   s.fap()->startedSourceAllocationInfoIs( half );
+   s.fap()->sourceAllocationInfoIs( half );
+   s.sw.stop();
+   s.start();
+   for( Vek::Seconds const end = Vek::System::currentTime() + 6; Vek::System::currentTime() < end; pass() )
+      ASSERT_EQ( s.word( CrpsTables::Enabled(), 0, 9 ), 0 );
+   s.check();
+}
+
+// A chip that an earlier run has programmed goes before it is done.
+TEST( Program, ARestartDoesNotWaitForAChipThatLeaves ) {
+   ProgramSwitch s;
+   s.sw.card( 4, Sim::Jericho2B0 );
+   s.start();
+   s.sw.run( 1 );
+   s.wanted.features->featureEnabledIs( AclIngress_, {} );
+   s.sw.stop();
+
+   s.wanted.flushesHeld = true;
+   Programmer & agent = s.start();
+   ASSERT_EQ( agent.program->restartStatus()->restartPhase(), RestartStatus::rebuildShadowFromPublishedState_ );
+   ASSERT_TRUE( agent.bypass->enabled() );
+   s.sw.pull( 3 );
+   s.sw.pull( 4 );
+   s.sw.run( 1 );
+   ASSERT_EQ( agent.program->restartStatus()->restartPhase(), RestartStatus::restartDone_ );
+   agent.flushEntityLogConfig()->heldIs( false );
+   s.sw.card( 3, Sim::Jericho2B0 );
+   s.sw.run( 6 );
+   s.check();
 }
 
 // The shadow is still being written to the chips when a card comes.
