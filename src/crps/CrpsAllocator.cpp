@@ -34,13 +34,17 @@ CrpsAllocator::CrpsAllocator(
 }
 
 // The last run may have worked with other chips. It may also have died between two sources, when the first already
-// had an engine that the second was about to lose.
+// had an engine or a feature that the second was about to lose.
 bool CrpsAllocator::isPossible( CrpsSourceAllocationInfo const & allocation ) const {
    CrpsSet const used = usedCrpss();
    for( FeatureId const feature : allocation.featureId() )
       if( !chip_->isAllocatableFeature( feature ) ) {
          VEK_TRACE( trace, 0, "Found old allocation for feature ", feature, ", which is not allocatable on ",
             chip_->fapType );
+         return false;
+      } else if( sourceOf( feature ) != CrpsSource() ) {
+         VEK_TRACE(
+            trace, 0, "Found old allocation for feature ", feature, ", which has another one on ", chip_->fapType );
          return false;
       }
    for( auto const & [ index, chunk ] : allocation.chunkInfo() ) {

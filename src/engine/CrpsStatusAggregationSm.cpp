@@ -108,7 +108,7 @@ void CrpsStatusAggregationSm::kickReview() {
          continue;
       auto const sliceDir =
          counterEngineStatusDirAgent( slot.fapType ).entity<CounterEngineStatusDir const>( slotName );
-      if( !sliceDir )
+      if( !sliceDir || !sliceDir->counterEngineStatuss() )
          continue;
       if( !isReady( slot, *sliceDir ) ) {
          VEK_TRACE( trace, 1, "Found at least one source for which all FAPs aren't ready. Kick review again" );
@@ -150,7 +150,7 @@ bool CrpsStatusAggregationSm::isReady(
       Vek::String const & fapName = koraStatus_->fapName( fap );
       auto const status = sliceDir.counterEngineStatus( fapName );
       if( !status )
-         return false;
+         continue; // it has never been programmed, so it sends nothing
       for( auto const & [ source, version ] : counterEngineHwConfig_->version() )
          if( source.fapType == koraStatus_->fapType( fap ) && version != status->version( source ) ) {
             VEK_TRACE( trace, 9, "Version mismatch on ", fapName, " for source ", source, " HwConfig version is ",

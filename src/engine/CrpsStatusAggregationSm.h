@@ -4,7 +4,7 @@
 //
 //  - All or nothing: one source that one chip hasn't applied in exactly the version asked for holds back all of them,
 //    and readers keep the last allocation.
-//  - Cards that aren't ready, or whose chips nobody programs yet, hold back nothing as long as one card is complete.
+//  - Cards that aren't ready, and chips that nobody has programmed yet, hold back nothing as long as one chip is there.
 //  - Changes are reviewed from the loop, many at a time. What isn't ready is looked at again each second.
 //  - featuresValid is false while the published records change, and version rises at the end.
 

@@ -273,6 +273,24 @@ TEST_F( Allocation, SurvivesADeathInTheMiddleOfPublishing ) {
    check();
 }
 
+TEST_F( Allocation, SurvivesADeathWhileAFeatureMoves ) {
+   start( { majorJericho2_ } );
+   features->featureEnabledIs( AclIngress_, {} );
+   auto const former = config->sourceAllocationInfoPtr( { { 4, 0 }, fapTypeJericho2_ } );
+   ASSERT_TRUE( former && former->featureIdHas( AclIngress_ ) );
+   auto const next = config->sourceAllocationInfoIs( { { 4, 3 }, fapTypeJericho2_ } ); // has its engines already
+   next->featureIdIs( AclIngress_ );
+   next->featureAttrIs( AclIngress_, {} );
+   next->inputFeatureAttrIs( AclIngress_, {} );
+   config->sourceAllocationInfoPtrIs( next );
+   start( { majorJericho2_ } );
+   U32 sources = 0;
+   for( auto const & [ source, allocation ] : config->sourceAllocationInfoPtr() )
+      sources += allocation->featureIdHas( AclIngress_ );
+   EXPECT_EQ( sources, 1 );
+   check();
+}
+
 TEST_F( Allocation, ChangesMadeWhilePublishingWaitForTheirTurn ) {
    start( { majorJericho2_ } );
    auto const meddler = Vek::make<Meddler>( config, [ this ] {

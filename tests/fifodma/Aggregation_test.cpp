@@ -72,9 +72,8 @@ struct Aggregation : testing::Test {
 
 TEST_F( Aggregation, publishesWhenTheLastChipHasAppliedEverything ) {
    start();
-   apply( 3, 0 );
-   EXPECT_EQ( version( 5 ), 0 ) << "the other chip hasn't reported";
    apply( 3, 1, -1 );
+   apply( 3, 0 );
    EXPECT_EQ( version( 5 ), 0 );
    apply( 3, 1, 1 );
    EXPECT_EQ( version( 5 ), 0 ) << "it is ahead";
@@ -141,6 +140,12 @@ TEST_F( Aggregation, cardsThatNobodyProgramsYetHoldBackNothing ) {
    EXPECT_EQ( version( 5 ), 1 );
    sw.pull( 4 );
    EXPECT_EQ( version( 1 ), 2 ) << "looked at again without any report";
+}
+
+TEST_F( Aggregation, aChipThatNeverComesUpHoldsBackNothing ) {
+   start();
+   apply( 3, 1 );
+   EXPECT_EQ( version(), 1 );
 }
 
 TEST_F( Aggregation, waitsForThePortMap ) {
