@@ -6,17 +6,27 @@
 #include "host/DropReader.h"
 #include "host/IntfReader.h"
 #include "host/PortReader.h"
+#include "host/PublishedReader.h"
 #include "host/VlanReader.h"
+
+#include <memory>
 
 class Readers {
  public:
-   explicit Readers( std::string const & root )
-      : ports_( root ),
-        vlans_( root ),
-        vlanIntfs_( root, "svi" ),
-        subIntfs_( root, "subintf" ),
-        accessLists_( root ),
-        drops_( root ) {}
+   explicit Readers( std::string const & root ) {
+      add( "interface", PortReader( root ) );
+      add( "VLAN", VlanReader( root ) );
+      add( "VLAN interface", IntfReader( root, "svi" ) );
+      add( "sub-interface", IntfReader( root, "subintf" ) );
+      add( "GRE tunnel", IntfReader( root, "tunnel/fastpath" ) );
+      add( "access list", AccessListReader( root ) );
+      add( "MPLS route", PublishedReader<LabelKey>( root, "counter/mplsLfib" ) );
+      add( "multicast route", PublishedReader<RouteKey>( root, "counter/ipv4Mcast" ) );
+      add( "tunnel", PublishedReader<TunnelKey>( root, "counter/tunnel" ) );
+      add( "decap group", PublishedReader<AddressKey>( root, "counter/decapGroup" ) );
+      add( "VXLAN endpoint", PublishedReader<AddressKey, 6>( root, "counter/vtepDecap" ) );
+      add( "drop", DropReader( root ) );
+   }
 
    Shown read( std::string const & kind ) {
       auto const it = kinds_.find( kind );
@@ -24,19 +34,10 @@ class Readers {
    }
 
  private:
-   PortReader ports_;
-   VlanReader vlans_;
-   IntfReader vlanIntfs_;
-   IntfReader subIntfs_;
-   AccessListReader accessLists_;
-   DropReader drops_;
+   template<class Reader>
+   void add( std::string const & kind, Reader && reader ) {
+      kinds_[ kind ] = [ its = std::make_shared<Reader>( std::move( reader ) ) ] { return its->read(); };
+   }
 
-   std::map<std::string, std::function<Shown()>> const kinds_{
-      { "interface", [ this ] { return ports_.read(); } },
-      { "VLAN", [ this ] { return vlans_.read(); } },
-      { "VLAN interface", [ this ] { return vlanIntfs_.read(); } },
-      { "sub-interface", [ this ] { return subIntfs_.read(); } },
-      { "access list", [ this ] { return accessLists_.read(); } },
-      { "drop", [ this ] { return drops_.read(); } },
-   };
+   std::map<std::string, std::function<Shown()>> kinds_;
 };

@@ -5,6 +5,8 @@
 #include "sim/Drops.h"
 #include "sim/Intfs.h"
 #include "sim/Ports.h"
+#include "sim/Routes.h"
+#include "sim/Tunnels.h"
 #include "sim/Vlans.h"
 
 namespace Sim {
@@ -18,6 +20,12 @@ struct Everything { // a line for each kind
    VlanIntfs vlanIntfs{ itsSwitch, seed };
    SubIntfs subIntfs{ itsSwitch, seed };
    AccessLists accessLists{ itsSwitch, seed };
+   MplsRoutes mplsRoutes{ itsSwitch, seed };
+   MulticastRoutes multicastRoutes{ itsSwitch, seed };
+   EgressTunnels tunnels{ itsSwitch, seed };
+   GreTunnels greTunnels{ itsSwitch, seed };
+   DecapGroups decapGroups{ itsSwitch, seed };
+   Vteps vteps{ itsSwitch, seed };
    Drops drops{ itsSwitch, seed };
 };
 

@@ -20,7 +20,7 @@ class IntfTraffic : public FlexTraffic { // cleared by name, and "all" means tho
 
  private:
    Vek::Watch<Uxo::HwCliConfig> const requests_{ switch_.entity<Uxo::HwCliConfig>( "hardware/uxo/cliconfig" ), this,
-      { { Uxo::HwCliConfig::clearCountersRequestAttr, &IntfTraffic::handleCleared } } };
+      { { Uxo::HwCliConfig::clearCountersRequestAttr, &IntfTraffic::beginAnew } } };
 };
 
 class VlanIntfs : public IntfTraffic { // "Vlan100"

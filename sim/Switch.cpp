@@ -218,10 +218,14 @@ std::optional<CountedAt> Switch::count(
    auto const its = chip( fap );
    if( !its )
       return std::nullopt;
+   U64 const more = onWire( feature, *its, { frames.packets, 0 } ).bytes;
+   return its->count( feature, core, address, frames.bytes - more, frames.packets );
+}
+
+Counts Switch::onWire( FlexCounters::FeatureId feature, Chip const & chip, Counts const & counted ) {
    S32 const correction =
-      CrpsCounters::crpsCountersFactory( its->revision().majorRev )->packetByteCorrection( feature );
-   return its->count(
-      feature, core, address, frames.bytes - frames.packets * static_cast<U64>( correction ), frames.packets );
+      CrpsCounters::crpsCountersFactory( chip.revision().majorRev )->packetByteCorrection( feature );
+   return { counted.packets, counted.bytes + counted.packets * static_cast<U64>( correction ) };
 }
 
 // ---- Other agents ----
@@ -237,6 +241,9 @@ void Switch::disable( FlexCounters::FeatureId feature ) {
 
 void Switch::clear( Vek::String const & what ) {
    entity<CliReqConfig>( "hardware/kora/system/config/clireq" )->clearCountersRequestIs( what, moment() );
+   if( what == "all" )
+      for( Traffic * const its : traffic_ )
+         its->handleClear();
 }
 
 // ---- The agent ----

@@ -100,6 +100,9 @@ class Switch : private SchanAccel::CopPort {
    std::optional<CountedAt> count( FlexCounters::FeatureId feature, FapId fap, Hardware::Kora::LocalCoreId core,
       U32 address, Counts const & frames );
 
+   // What a chip's counts of a feature mean: some count frames with more or less around them.
+   static Counts onWire( FlexCounters::FeatureId feature, Chip const & chip, Counts const & counted );
+
    std::vector<Traffic *> & traffic() { return traffic_; } // is told when chips go
 
    // Other agents and the command line.

@@ -93,10 +93,7 @@ FlexTraffic::Ledger FlexTraffic::untaken( Vek::Ptr<Chip> const & chip ) const {
       for( auto const & [ at, counts ] : chip->untaken() )
          if( auto const place = places->second.find( at ); place != places->second.end() ) {
             auto const & [ object, column ] = place->second;
-            S32 const correction = Hardware::Kora::CrpsCounters::crpsCountersFactory( chip->revision().majorRev )
-                                      ->packetByteCorrection( feature( object, column ) );
-            its[ place->second ] +=
-               { counts.packets, counts.bytes + counts.packets * static_cast<U64>( correction ) };
+            its[ place->second ] += switch_.onWire( feature( object, column ), *chip, counts );
          }
    return its;
 }
@@ -146,10 +143,10 @@ void FlexTraffic::remove( Vek::String const & object ) {
 
 void FlexTraffic::clear( Vek::String const & what ) {
    requestClear( what );
-   handleCleared( what );
+   beginAnew( what );
 }
 
-void FlexTraffic::handleCleared( Vek::String const & what ) {
+void FlexTraffic::beginAnew( Vek::String const & what ) {
    Ledger const held = untaken();
    forEachKey( [ & ]( Key const & key ) {
       if( what == "all" || what == key.first )

@@ -42,6 +42,7 @@ class Traffic {
    virtual Vek::String change() = 0;                        // something happens to it, by chance: tells what
    virtual Shown shown() const = 0;                         // none while nobody counts them
 
+   virtual void handleClear() {}  // of all that the agent counts, for whichever kind
    virtual void handleGone() {}   // chips are gone, and what nobody had read goes with them
    virtual void handleStart() {}  // another agent takes up what the last one has left
    virtual void handleKilled() {} // the agent is gone; nobody was told of its last change
@@ -88,12 +89,12 @@ class FlexTraffic : public Traffic {
  protected:
    virtual Vek::String someObject() = 0; // that may be there or not, by chance
 
-   Vek::String toggle(); // one of the features goes on or off
+   void beginAnew( Vek::String const & what ); // "all", or an object: it shows 0 now
+   Vek::String toggle();                       // one of the features goes on or off
 
    // Where the object is configured, and how the command line asks for a clear.
    virtual void configure( Vek::String const & object, bool there ) = 0;
    virtual void requestClear( Vek::String const & what ) = 0;
-   void handleCleared( Vek::String const & what ); // as somebody has asked
 
    // Under which number that core counts it; none where it doesn't.
    virtual std::optional<U32> address( Vek::String const & object, U32 column, FapId fap, U32 core ) const = 0;

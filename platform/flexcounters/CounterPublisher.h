@@ -25,11 +25,17 @@ class CounterPublisher final : public PublishedCounters {
    using Entry = FlexCounters::CounterEntry<Key, Counts>;
 
    // The files are path/current and path/snapshot.
-   explicit CounterPublisher( Vek::String const & path, U32 size = 0 ) : path_( path ), size_( size ) {}
+   explicit CounterPublisher( Vek::String const & path, U32 size = 0 )
+      : CounterPublisher( path + "/current", path + "/snapshot", size ) {}
+
+   CounterPublisher( Vek::String const & current, Vek::String const & snapshot, U32 size )
+      : current_( current ),
+        snapshot_( snapshot ),
+        size_( size ) {}
 
    void setupCounterMemory() override {
       if( !tables_ )
-         tables_.emplace( path_ + "/current", path_ + "/snapshot", size_ );
+         tables_.emplace( current_, snapshot_, size_ );
    }
 
    void cleanupCounterMemory() override {
@@ -49,6 +55,8 @@ class CounterPublisher final : public PublishedCounters {
       auto const entry = tables_ ? tables_->total( key ) : std::nullopt;
       return entry ? entry->counts : Counts();
    }
+
+   bool counterEntryHas( Key const & key ) const { return tables_ && tables_->total( key ); }
 
    void deleteCounterEntry( Key const & key ) { // it begins again at 0
       if( tables_ )
@@ -72,6 +80,13 @@ class CounterPublisher final : public PublishedCounters {
             f( entry.key );
    }
 
+   template<class F>
+   void forEach( F const & f ) const { // f( key, counts )
+      if( tables_ )
+         for( Entry const & entry : *tables_ )
+            f( entry.key, entry.counts );
+   }
+
    // For keys that name an interface: everything that it counts.
    void deleteCountersOnIntf( Nelto::IntfId const & intfId ) {
       forEachKey( [ & ]( Key const & key ) {
@@ -88,7 +103,8 @@ class CounterPublisher final : public PublishedCounters {
    }
 
  private:
-   Vek::String const path_;
+   Vek::String const current_;
+   Vek::String const snapshot_;
    U32 const size_;
    std::optional<CounterPair<Key, Entry>> tables_; // none: unmounted
 };

@@ -38,7 +38,7 @@ std::ostream & operator<<( std::ostream & out, IpAddr const & address );
 std::ostream & operator<<( std::ostream & out, IpGenAddr const & address );
 
 struct BoundedMplsLabelStack {
-   U8 labels = 0;
+   U32 labels = 0;              // no gap: any process finds a record by its bytes
    std::array<U32, 12> label{}; // outermost first
 
    VEK_VALUE( BoundedMplsLabelStack, labels, label );

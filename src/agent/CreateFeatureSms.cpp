@@ -3,6 +3,7 @@
 
 #include "agent/CounterAgent.h"
 #include "flex/AclCountersControlSm.h"
+#include "flex/EgressIpCounterControlSm.h"
 #include "flex/MplsLfibCounterControlSm.h"
 #include "flex/SubIntfCounterControlSm.h"
 #include "flex/SviCounterControlSm.h"
@@ -10,6 +11,14 @@
 #include "flex/VlanTcCounterControlSm.h"
 #include "queue/MaxQueueSizeCounterControlSm.h"
 #include "queue/QueueCountersControlSm.h"
+#include "sampling/EgressEcnCounterControlSm.h"
+#include "sampling/Ipv4McastCounterControlSm.h"
+#include "sampling/SampledFlowTrackingCounterControlSm.h"
+#include "sampling/SflowAccelCounterControlSm.h"
+#include "tunnel/DecapGroupCounterControlSm.h"
+#include "tunnel/EgressTunnelCounterControlSm.h"
+#include "tunnel/GreTunnelIntfCounterControlSm.h"
+#include "tunnel/VtepDecapCounterControlSm.h"
 
 namespace KoraCounters {
 
@@ -28,18 +37,30 @@ void Agent::createFeatureSms() {
    flexCounterSmDirIs( Vek::make<FlexCounterSmDir>() );
    createFeatureSm<QueueCountersControlSm>( { IngressVoq_, EgressQueue_ }, tmMapping(), trafficClassMapping(),
       lagConfig(), ethLagIntfConfigDir(), voqStatus(), intfDiscardCounters(), intfQueueCounters() );
+   auto const uxoL3IntfTable = uxoL3IntfData()->uxoL3IntfTable();
+   auto const vlanCounters = Vek::make<VlanCommonCountersHelper>( uxoL3IntfTable );
    createFeatureSm<AclCountersControlSm>(
       { Acl15_, AclIngress_, Acl46_, Acl50_, Acl42_, Acl47_, PbrIngress_, Acl18_, Acl19_, Acl20_, TapAggIngress_ } );
-   auto const uxoL3IntfTable = uxoL3IntfData()->uxoL3IntfTable();
    createFeatureSm<MplsLfibCounterControlSm>( { MplsLfib_ } );
+   createFeatureSm<EgressTunnelCounterControlSm>( { EgressTunnel_, EgressTunnel32_, EgressTunnel28_ } );
+   createFeatureSm<Ipv4McastCounterControlSm>( { Ipv4Mcast_ } );
+   createFeatureSm<IpCounterControlSm>(
+      { IpIngress_, IpVsiIngress_, IpIngress30_ }, vlanCounters, bridgingHwEnabled(), uxoL3IntfTable );
+   createFeatureSm<EgressIpCounterControlSm>( { IpEgress_ }, bridgingHwEnabled(), uxoL3IntfTable );
    createFeatureSm<MaxQueueSizeCounterControlSm>( { MaxQueueSize_ } );
-   auto const vlanCommonCounters = Vek::make<VlanCommonCountersHelper>( uxoL3IntfTable );
-   createFeatureSm<VlanCounterControlSm>( { VlanIngress_, VlanEgress_ }, bridgingHwEnabled(), vlanCommonCounters );
-   createFeatureSm<VlanTcCounterControlSm>( { VlanTcIngress_ }, vlanCommonCounters, uxoL3IntfTable );
+   createFeatureSm<SflowAccelCounterControlSm>( { SflowAccel_ }, ireEventorCounterTable() );
+   createFeatureSm<VlanCounterControlSm>( { VlanIngress_, VlanEgress_ }, bridgingHwEnabled(), vlanCounters );
+   createFeatureSm<VlanTcCounterControlSm>( { VlanTcIngress_ }, vlanCounters, uxoL3IntfTable );
    createFeatureSm<SubIntfCounterControlSm>(
       { SubIntfL2Ingress_, SubIntfL2Egress_, SubIntfL3Ingress_, SubIntfL3Egress_ }, bridgingHwEnabled(),
-      vlanCommonCounters );
-   createFeatureSm<SviCounterControlSm>( { SviIngress_, SviEgress_ }, bridgingHwEnabled(), vlanCommonCounters );
+      vlanCounters );
+   createFeatureSm<SviCounterControlSm>( { SviIngress_, SviEgress_ }, bridgingHwEnabled(), vlanCounters );
+   createFeatureSm<DecapGroupCounterControlSm>( { DecapGroup_ } );
+   createFeatureSm<VtepDecapCounterControlSm>( { VtepDecap_ } );
+   createFeatureSm<GreTunnelIntfCounterControlSm>( { GreTunnelIntfIngress_, GreTunnelIntfEgress_ } );
+   createFeatureSm<EgressEcnCounterControlSm>(
+      { EgressEcn_ }, ecnCounterStatus(), trafficClassMapping(), qosSliceHwStatusDir() );
+   createFeatureSm<SampledFlowTrackingCounterControlSm>( { SampledFlowTracking_ } );
 }
 
 } // namespace KoraCounters

@@ -29,7 +29,7 @@ void FlexCounterControlSm::handleInitialized() {
 
 void FlexCounterControlSm::doEnableOrDisableFeature( FeatureId feature ) {
    VEK_TRACE( trace_, 1, "doEnableOrDisableFeature featureId: ", feature );
-   counterMemoryInitializedIs( anyEnabled() );
+   counterMemoryInitializedIs( enabledFeatures() );
 }
 
 void FlexCounterControlSm::counterMemoryInitializedIs( bool wanted ) {
@@ -81,16 +81,16 @@ bool FlexCounterControlSm::anySubIntfL3CounterFeatureEnabled() const {
       ->featureIds();
 }
 
-void FlexCounterControlSm::subIntfL3CountersEnded( Vek::Ptr<Bridging::HwEnabled> const & hwEnabled ) const {
-   if( anySubIntfL3CounterFeatureEnabled() )
-      return;
-   hwEnabled->subintfL3CountersEnabledIs( false );
-   hwEnabled->subintfL3CountersRateEnabledIs( false );
+void FlexCounterControlSm::updateSubIntfL3CountersEnabled( Vek::Ptr<Bridging::HwEnabled> const & hwEnabled ) const {
+   bool const any = anySubIntfL3CounterFeatureEnabled();
+   hwEnabled->subintfL3CountersEnabledIs( any );
+   if( !any )
+      hwEnabled->subintfL3CountersRateEnabledIs( false );
 }
 
 U64 FlexCounterControlSm::correctedOctets( FeatureId feature, FapId fap, U64 packets, U64 octets ) const {
-   auto const & chip = Hardware::Kora::CrpsCounters::crpsCountersFactory(
-      commonSmInfo_->koraStatus()->fapRevision( fap ).majorRev );
+   auto const & chip =
+      Hardware::Kora::CrpsCounters::crpsCountersFactory( commonSmInfo_->koraStatus()->fapRevision( fap ).majorRev );
    return octets + packets * static_cast<U64>( chip->packetByteCorrection( feature ) );
 }
 

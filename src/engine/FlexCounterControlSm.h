@@ -72,16 +72,15 @@ class FlexCounterControlSm : public Vek::Entity {
 
    bool isEnabled( FeatureId feature ) const { return enabledFeatures_->featureIdHas( feature ); }
 
-   bool anyEnabled() const { return enabledFeatures_->featureIds(); }
+   U32 enabledFeatures() const { return enabledFeatures_->featureIds(); }
 
    bool counterMemoryInitialized() const { return counterMemoryInitialized_; }
 
    void counterMemoryInitializedIs( bool wanted ); // sets it up or cleans it up, unless that is done
 
+   // Several features count L3 sub-interfaces. Each tells so, and the last one takes it back.
    bool anySubIntfL3CounterFeatureEnabled() const;
-
-   // After a feature has ended that counted L3 sub-interfaces: unless another one does, tells that nobody does.
-   void subIntfL3CountersEnded( Vek::Ptr<Bridging::HwEnabled> const & hwEnabled ) const;
+   void updateSubIntfL3CountersEnabled( Vek::Ptr<Bridging::HwEnabled> const & hwEnabled ) const;
 
    // Where the chips count other bytes than people expect: some more or less for each packet.
    U64 correctedOctets( FeatureId feature, FapId fap, U64 packets, U64 octets ) const;

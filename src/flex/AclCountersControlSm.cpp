@@ -9,13 +9,13 @@ using Hardware::Kora::CrpsCounters;
 using Hardware::Kora::FapRevMajor;
 
 namespace {
-Vek::Trace aclTrace( "AclCountersControlSm" );
+Vek::Trace trace( "AclCountersControlSm" );
 }
 
 AclCountersControlSm::AclCountersControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
    Vek::Ptr<FlexCounterCommonSmInfo> const & common )
    : FlexCounterControlSm( status, common ) {
-   VEK_TRACE( aclTrace, 8, "handleInitialized" );
+   VEK_TRACE( trace, 8, "handleInitialized" );
    for( FeatureId const feature : AclCountersUtil::aclCountersFeatureIdList()->featureId() ) {
       allowedFeatures()->featureIdIs( feature );
       features_.emplace( feature,
@@ -29,7 +29,7 @@ AclCountersControlSm::AclCountersControlSm( Vek::Ptr<Hardware::Kora::CounterEngi
 // ---- Memory ----
 
 void AclCountersControlSm::doEnableOrDisableFeature( FeatureId id ) {
-   VEK_TRACE( aclTrace, 8, "doEnableOrDisableFeature featureId: ", id );
+   VEK_TRACE( trace, 8, "doEnableOrDisableFeature featureId: ", id );
    Feature & feature = features_.at( id );
    if( !isEnabled( id ) ) {
       cleanupDirectTcamMappedMem( feature );
@@ -42,7 +42,7 @@ void AclCountersControlSm::doEnableOrDisableFeature( FeatureId id ) {
          direct = true;
       else
          indirect |= AclCountersUtil::isIndirectTcamMappedFeature( id, major );
-   VEK_TRACE( aclTrace, 8, "featureUsesDirectMapping=", direct, ", featureUsesIndirectMapping=", indirect );
+   VEK_TRACE( trace, 8, "featureUsesDirectMapping=", direct, ", featureUsesIndirectMapping=", indirect );
    if( direct )
       setupDirectTcamMappedMem( feature );
    if( indirect )
@@ -53,7 +53,7 @@ void AclCountersControlSm::setupDirectTcamMappedMem( Feature & feature ) {
    feature.isDirect = true;
    if( !direct_.empty() )
       return;
-   VEK_TRACE( aclTrace, 8, "setupDirectTcamMappedMem" );
+   VEK_TRACE( trace, 8, "setupDirectTcamMappedMem" );
    forEachFap( [ this ]( FapId fap ) {
       direct_.push_back( AclCountersUtil::mountDirectTcamMappedMem( entities(), commonSmInfo()->koraStatus(), fap ) );
    } );
@@ -63,25 +63,25 @@ void AclCountersControlSm::cleanupDirectTcamMappedMem( Feature & feature ) {
    feature.isDirect = false;
    if( std::any_of( features_.begin(), features_.end(), []( auto const & its ) { return its.second.isDirect; } ) )
       return;
-   VEK_TRACE( aclTrace, 8, "cleanupDirectTcamMappedMem" );
+   VEK_TRACE( trace, 8, "cleanupDirectTcamMappedMem" );
    if( direct_.empty() )
-      VEK_TRACE( aclTrace, 8, "Direct TCAM mapped counter memory not initialized." );
+      VEK_TRACE( trace, 8, "Direct TCAM mapped counter memory not initialized." );
    for( U32 fap = 0; fap != direct_.size(); ++fap )
       AclCountersUtil::unmountDirectTcamMappedMem( entities(), fap, direct_[ fap ] );
    direct_.clear();
 }
 
 void AclCountersControlSm::setupIndirectTcamMappedMem( FeatureId id, Feature & feature ) {
-   VEK_TRACE( aclTrace, 8, "setupIndirectTcamMappedMem featureId: ", id );
+   VEK_TRACE( trace, 8, "setupIndirectTcamMappedMem featureId: ", id );
    forEachFap( [ & ]( FapId fap ) {
       feature.indirect[ fap ] = AclCountersUtil::mountIndirectTcamMappedMem( entities(), fap, id );
    } );
 }
 
 void AclCountersControlSm::cleanupIndirectTcamMappedMem( FeatureId id, Feature & feature ) {
-   VEK_TRACE( aclTrace, 8, "cleanupIndirectTcamMappedMem featureId: ", id );
+   VEK_TRACE( trace, 8, "cleanupIndirectTcamMappedMem featureId: ", id );
    if( feature.indirect.empty() )
-      VEK_TRACE( aclTrace, 8, "Indirect TCAM mapped counter memory not initialized." );
+      VEK_TRACE( trace, 8, "Indirect TCAM mapped counter memory not initialized." );
    for( auto const & [ fap, memory ] : feature.indirect )
       AclCountersUtil::unmountIndirectTcamMappedMem( entities(), fap, id, memory );
    feature.indirect.clear();
@@ -92,8 +92,8 @@ void AclCountersControlSm::cleanupIndirectTcamMappedMem( FeatureId id, Feature &
 void AclCountersControlSm::updateCounters(
    FeatureId id, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) {
    FapRevMajor const major = commonSmInfo()->koraStatus()->fapRevision( fap ).majorRev;
-   VEK_TRACE( aclTrace, 8, "updateCounters featureId: ", id, " fapId: ", fap, " fapRevMajor: ", major,
-      " coreId: ", core, " counterHwAddr: ", counterHwAddr, " packetCount: ", packets, " octetCount: ", octets );
+   VEK_TRACE( trace, 8, "updateCounters featureId: ", id, " fapId: ", fap, " fapRevMajor: ", major, " coreId: ", core,
+      " counterHwAddr: ", counterHwAddr, " packetCount: ", packets, " octetCount: ", octets );
    Feature & feature = features_.at( id );
    if( AclCountersUtil::isDirectTcamMappedFeature( id, major ) ) {
       if( !feature.isDirect && isEnabled( id ) )
@@ -101,31 +101,31 @@ void AclCountersControlSm::updateCounters(
       if( feature.isDirect )
          updateDirectTcamMappedCounters( feature, fap, core, counterHwAddr, packets, octets );
       else
-         PAIRED( aclTrace, "AclCountersControlSm::updateDirectTcamMappedCounters: feature not initialized: %s",
-            U32{ id } );
+         PAIRED(
+            trace, "AclCountersControlSm::updateDirectTcamMappedCounters: feature not initialized: %s", U32{ id } );
    } else if( AclCountersUtil::isIndirectTcamMappedFeature( id, major ) ) {
       if( feature.indirect.empty() && isEnabled( id ) )
          setupIndirectTcamMappedMem( id, feature );
       if( !feature.indirect.empty() )
          updateIndirectTcamMappedCounters( feature, fap, core, counterHwAddr, packets, octets );
       else
-         PAIRED( aclTrace,
+         PAIRED( trace,
             "AclCountersControlSm::updateIndirectTcamMappedCounters: counter table does not exist for featureId: %s",
             U32{ id } );
    } else
       VEK_TRACE(
-         aclTrace, 2, "Feature ", id, " not supported for direct or indirect TCAM mapping on fapRevMajor ", major );
+         trace, 2, "Feature ", id, " not supported for direct or indirect TCAM mapping on fapRevMajor ", major );
 }
 
 void AclCountersControlSm::updateDirectTcamMappedCounters(
    Feature const & feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) const {
    U64 const inCore = U64{ counterHwAddr } * feature.countersPerEntry;
    U64 const index = inCore + U64{ core } * feature.countersPerCore;
-   VEK_TRACE( aclTrace, 2, "updateDirectTcamMappedCounters fapId: ", fap, " coreId: ", core,
+   VEK_TRACE( trace, 2, "updateDirectTcamMappedCounters fapId: ", fap, " coreId: ", core,
       " counterHwAddr: ", counterHwAddr, " index: ", index, " packetCount: ", packets, " octetCount: ", octets );
    if( fap >= direct_.size() || inCore >= feature.countersPerCore
       || index + feature.countsOctets >= direct_[ fap ]->aclCounter().size() ) {
-      VEK_TRACE( aclTrace, 2, "updateDirectTcamMappedCounters no counter at counterHwAddr: ", counterHwAddr );
+      VEK_TRACE( trace, 2, "updateDirectTcamMappedCounters no counter at counterHwAddr: ", counterHwAddr );
       return;
    }
    direct_[ fap ]->aclCounterInc( static_cast<U32>( index ), packets );
@@ -135,7 +135,7 @@ void AclCountersControlSm::updateDirectTcamMappedCounters(
 
 void AclCountersControlSm::updateIndirectTcamMappedCounters(
    Feature const & feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) const {
-   VEK_TRACE( aclTrace, 2, "updateIndirectTcamMappedCounters fapId: ", fap, " coreId: ", core,
+   VEK_TRACE( trace, 2, "updateIndirectTcamMappedCounters fapId: ", fap, " coreId: ", core,
       " counterHwAddr: ", counterHwAddr, " packetCount: ", packets, " octetCount: ", octets );
    auto const memory = feature.indirect.find( fap );
    if( memory == feature.indirect.end() )

@@ -31,6 +31,12 @@ class CountTable : public Vek::Entity {
 
    void counterDel( Key const & key ) { counter_.del( key ); }
 
+   template<class F>
+   void forEachKey( F const & f ) const { // f( key ) may delete it
+      for( Entry const & entry : counter_ )
+         f( entry.key );
+   }
+
    void counterDelAll() {
       for( Entry const & entry : counter_ )
          counter_.del( entry.key );

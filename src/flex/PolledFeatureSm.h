@@ -38,7 +38,7 @@ class PolledFeatureSm : public FlexCounterControlSm {
    virtual void updateHwEnabled() {}
 
    // Whether the tables are there after that feature got or lost its counter engines.
-   virtual bool isNeeded( FeatureId ) const { return anyEnabled(); }
+   virtual bool isNeeded( FeatureId ) const { return enabledFeatures(); }
 
    void doEnableOrDisableFeature( FeatureId feature ) override {
       VEK_TRACE( featureTrace(), 1, "doEnableOrDisableFeature featureId: ", feature );

@@ -57,11 +57,9 @@ void SubIntfCounterControlSm::updateHwEnabled() {
    auto const & enabled = bridgingHwEnabled_;
    enabled->subintfIngressCountersEnabledIs( isEnabled( SubIntfL3Ingress_ ) );
    enabled->subintfEgressCountersEnabledIs( isEnabled( SubIntfL3Egress_ ) );
-   if( isEnabled( SubIntfL3Ingress_ ) || isEnabled( SubIntfL3Egress_ ) ) {
-      enabled->subintfL3CountersEnabledIs( true );
+   updateSubIntfL3CountersEnabled( enabled );
+   if( isEnabled( SubIntfL3Ingress_ ) || isEnabled( SubIntfL3Egress_ ) )
       enabled->subintfL3CountersRateEnabledIs( true );
-   } else
-      subIntfL3CountersEnded( enabled );
 
    enabled->subintfL2IngressCountersEnabledIs( isEnabled( SubIntfL2Ingress_ ) );
    enabled->subintfL2EgressCountersEnabledIs( isEnabled( SubIntfL2Egress_ ) );

@@ -40,7 +40,7 @@ bool VlanCounterControlSm::isNeeded( FeatureId feature ) const {
 
 void VlanCounterControlSm::doEnableOrDisableFeature( FeatureId feature ) {
    PolledFeatureSm::doEnableOrDisableFeature( feature );
-   if( !anyEnabled() ) {
+   if( !enabledFeatures() ) {
       VEK_TRACE( trace, 3, "removeStaleCommonCounters deleting all common counter table entries" );
       commonCountersHelper_->deleteAllCounterEntries();
    }

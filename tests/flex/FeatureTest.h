@@ -33,6 +33,18 @@ struct FeatureTest : testing::Test {
       koraStatus->maxNumCoresPerFapIs( 2 );
    }
 
+   void clear( char const * what ) { // as the command line asks
+      clearRequest->requestIs( what );
+      clearRequest->requestIs( "" );
+   }
+
+   template<class T>
+   Vek::Ptr<T> table( char const * path ) const { // as another agent writes it
+      VekPlinx::Mount tables( entities );
+      tables.doMount( path, Vek::type<T>(), VekPlinx::MountInfo( VekPlinx::writer ) );
+      return tables.getEntity<T>( path );
+   }
+
    SharedRoot root;
    Vek::Ptr<Keldo::EntityManager> const entities = Vek::make<Keldo::EntityManager>();
    Vek::Ptr<Hardware::Kora::Status> const koraStatus = Vek::make<Hardware::Kora::Status>();

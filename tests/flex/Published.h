@@ -1,7 +1,7 @@
 #pragma once
 // What another process shows of published counts: those since the last clear.
 
-#include "plinx/Reader.h"
+#include "flexcounters/Tables.h"
 
 #include <array>
 #include <bit>
@@ -44,4 +44,11 @@ class Published {
 
    Plinx::TableReader<Key, Record> totals_;
    Plinx::TableReader<Key, Record> snapshots_;
+};
+
+template<class Key>
+struct PublishedCounts : Published<Key, FlexCounters::CounterEntry<Key>, FlexCounters::PacketsAndOctets> {
+   explicit PublishedCounts( Vek::String const & path )
+      : Published<Key, FlexCounters::CounterEntry<Key>, FlexCounters::PacketsAndOctets>(
+         path + "/current", path + "/snapshot" ) {}
 };

@@ -16,23 +16,10 @@ using Hardware::Kora::FapId;
 
 using Counts = PacketsAndOctets;
 
-template<class Key>
-struct PublishedCounts : Published<Key, CounterEntry<Key>, Counts> {
-   explicit PublishedCounts( Vek::String const & path )
-      : Published<Key, CounterEntry<Key>, Counts>( path + "/current", path + "/snapshot" ) {}
-};
-
 struct PublishedFeatures : FeatureTest {
-   void clear( char const * what ) {
-      clearRequest->requestIs( what );
-      clearRequest->requestIs( "" );
-   }
-
    template<class Table, class Object>
    void keyIs( char const * path, U32 address, FapId fap, Object const & object ) {
-      VekPlinx::Mount tables( entities );
-      tables.doMount( path, Vek::type<Table>(), VekPlinx::MountInfo( VekPlinx::writer ) );
-      tables.getEntity<Table>( path )->entryIs( { { address, fap }, object } );
+      table<Table>( path )->entryIs( { { address, fap }, object } );
    }
 
    Vek::Ptr<UxoL3Intf::Table> const l3 = Vek::make<UxoL3Intf::Table>( "uxoL3IntfTable" );

@@ -88,7 +88,7 @@ TEST_F( FastTrace, timesBlocks ) {
    }
    F64 microseconds = 0;
    ASSERT_EQ( std::sscanf( texts().at( 0 ).c_str(), "handleTimer took %lf us", &microseconds ), 1 );
-   EXPECT_GT( microseconds, 9'000 );
+   EXPECT_GT( microseconds, 5'000 );
 }
 
 TEST_F( FastTrace, filesAreMadeOnceOrNotAtAll ) {

@@ -1,0 +1,43 @@
+#pragma once
+// Things whose counts go straight into a table of their own, under a number that another agent chose and told.
+
+#include "kora/KeyMaps.h"
+#include "sim/Traffic.h"
+
+namespace Sim {
+
+class PublishedTraffic : public FlexTraffic { // what has counted nothing isn't seen
+ public:
+   using FlexTraffic::FlexTraffic;
+
+   void clear( Vek::String const & ) override {
+      switch_.clear( "all" );
+   } // that is what the command line offers for all of them
+   void handleClear() override { beginAnew( "all" ); }
+
+   Shown shown() const override {
+      Shown all = FlexTraffic::shown();
+      std::erase_if( all, []( auto const & its ) { return its.second == Numbers( its.second.size() ); } );
+      return all;
+   }
+
+ protected:
+   bool keepsLast() const override { return false; }
+
+   void requestClear( Vek::String const & ) override {}
+
+   static U32 numberOf( Vek::String const & object ) { return Nelto::IntfId( object ).hash() % 2000 + 1; }
+
+   static Nelto::IpGenAddr addressOf( Vek::String const & object ) { return Nelto::IpGenAddr::parse( object ); }
+
+   template<class Table, class Object>
+   void keyIs( char const * path, decltype( Table::Entry::key ) const & key, Object const & object, bool there ) {
+      auto const table = switch_.table<Table>( path );
+      if( there )
+         table->entryIs( { key, object } );
+      else
+         table->entryDel( key );
+   }
+};
+
+} // namespace Sim

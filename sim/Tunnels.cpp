@@ -1,0 +1,94 @@
+#include "sim/Tunnels.h"
+
+#include "flexcounters/Tables.h"
+#include "interface/Interfaces.h"
+
+namespace Sim {
+
+using namespace FlexCounters;
+using Hardware::Kora::CounterHwKeyMapTable;
+using Tunnel::TunnelTable::TunnelId;
+
+namespace {
+
+// What leaves through the tunnel is counted under that number, on each FAP.
+void tunnelIs( Switch const & sw, U32 number, CounterIndex index, bool there ) {
+   auto const keys = sw.table<CounterHwKeyMapTable>( "hardware/kora/tunnel/counterkeyinfo" );
+   auto const active = sw.table<CounterKeyTable>( "hardware/counter/tunnel/activecounterkeys" );
+   if( there )
+      active->counterKeyIs( { index } );
+   for( U32 fap = 0; fap != sw.status()->maxFapsInSystem(); ++fap )
+      if( there )
+         keys->entryIs( { { number, fap }, index } );
+      else
+         keys->entryDel( { number, fap } );
+   if( !there )
+      active->counterKeyDel( index );
+}
+
+} // namespace
+
+void EgressTunnels::configure( Vek::String const & tunnel, bool there ) {
+   tunnelIs( switch_, numberOf( tunnel ), std::stoul( tunnel.substr( 7 ) ), there );
+}
+
+// ---- GRE tunnel interfaces ----
+
+GreTunnels::GreTunnels( Switch & itsSwitch, U32 seed )
+   : IntfTraffic( itsSwitch, seed, { "in", "out" }, { GreTunnelIntfIngress_, GreTunnelIntfEgress_ } ) {
+   switch_.entity<Routing::Hardware::Status>( "routing/hardware/status" )->numTunnelIntfsIs( 64 );
+}
+
+void GreTunnels::configure( Vek::String const & tunnel, bool there ) {
+   auto const keys = switch_.table<Hardware::Kora::GreTunnelIntfCounterHwKeyMapTable>(
+      "hardware/kora/counter/gretunnelintf/ingress/counterkeymap/config" );
+   Hardware::Kora::CounterHwKey const key{ numberOf( tunnel ), FapId::anyFap() };
+   if( there )
+      keys->greTunnelIntfCounterHwKeyMapEntryIs( { key, tunnel } );
+   else
+      keys->greTunnelIntfCounterHwKeyMapEntryDel( key );
+   tunnelIs( switch_, numberOf( tunnel ),
+      TunnelId::convertToTunnelValue( Tunnel::TunnelTable::greTunnelIntf_, std::stoul( tunnel.substr( 6 ) ) ),
+      there );
+   switch_.entity<Interface::TunnelIntfConfigDir>( "interface/config/tunnel/intf" )
+      ->intfConfigIs( tunnel, there ? Vek::make<Interface::EthPhyIntfConfig>() : nullptr );
+   switch_.entity<Interface::TunnelIntfStatusDir>( "interface/status/tunnel/intf" )
+      ->intfStatusIs( tunnel, there ? Vek::make<Interface::IntfStatus>() : nullptr );
+}
+
+// ---- What is taken out of tunnels ----
+
+void DecapGroups::configure( Vek::String const & group, bool there ) {
+   auto const keys = switch_.table<Hardware::Kora::DecapGroupCounterHwKeyMapTable>(
+      "hardware/kora/counter/decapGroup/counterkeymap/config" );
+   for( U8 const type : { 1, 2 } )
+      if( there )
+         keys->decapGroupCounterHwKeyMapEntryIs( { { numberOf( group ), type }, addressOf( group ) } );
+      else
+         keys->decapGroupCounterHwKeyMapEntryDel( { numberOf( group ), type } );
+}
+
+Vteps::Vteps( Switch & itsSwitch, U32 seed )
+   : PublishedTraffic( itsSwitch, seed, { "dropped", "known", "unknown" }, { VtepDecap_ } ) {}
+
+void Vteps::configure( Vek::String const & vtep, bool there ) {
+   auto const intfs = switch_.entity<Vxlan::VxlanHwStatusDir>( "vxlan/hardware/status" );
+   if( !intfs->vxlanHwStatusHas( "Vxlan1" ) )
+      intfs->vxlanHwStatusIs( "Vxlan1", Vek::make<Vxlan::VxlanHwStatus>() );
+   if( there )
+      intfs->vxlanHwStatus( "Vxlan1" )->vtepToVlanListIs( addressOf( vtep ) );
+   for( U8 const type : { 1, 2 } )
+      keyIs<Hardware::Kora::VtepDecapCounterHwKeyMapTable>( "hardware/kora/counter/vtepDecap/counterkeymap/config",
+         { numberOf( vtep ), type }, addressOf( vtep ), there );
+   if( !there )
+      intfs->vxlanHwStatus( "Vxlan1" )->vtepToVlanListDel( addressOf( vtep ) );
+}
+
+std::optional<U32> Vteps::address( Vek::String const & vtep, U32 column, FapId fap, U32 ) const {
+   U32 const number = numberOf( vtep );
+   if( switch_.status()->fapType( fap ) == Hardware::Kora::fapTypeJericho2_ )
+      return 3 * number + std::array{ 2, 0, 1 }[ column ];
+   return number << 2 | std::array{ 1, 2, 0 }[ column ];
+}
+
+} // namespace Sim

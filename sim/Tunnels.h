@@ -1,0 +1,65 @@
+#pragma once
+
+#include "sim/Intfs.h"
+#include "sim/Published.h"
+
+namespace Sim {
+
+class EgressTunnels : public PublishedTraffic { // "tunnel 7"
+ public:
+   EgressTunnels( Switch & itsSwitch, U32 seed )
+      : PublishedTraffic( itsSwitch, seed, { "" }, { FlexCounters::EgressTunnel_ } ) {}
+
+   Vek::String kind() const override { return "tunnel"; }
+
+ private:
+   Vek::String someObject() override { return Vek::format( "tunnel %u", 1 + below( 5 ) ); }
+   void configure( Vek::String const & tunnel, bool there ) override;
+   std::optional<U32> address( Vek::String const & tunnel, U32, FapId, U32 ) const override {
+      return numberOf( tunnel );
+   }
+};
+
+class GreTunnels : public IntfTraffic { // "Tunnel7"
+ public:
+   GreTunnels( Switch & itsSwitch, U32 seed );
+
+   Vek::String kind() const override { return "GRE tunnel"; }
+
+ private:
+   Vek::String someObject() override { return Vek::format( "Tunnel%u", 1 + below( 5 ) ); }
+   void configure( Vek::String const & tunnel, bool there ) override;
+   std::optional<U32> address( Vek::String const & tunnel, U32, FapId, U32 ) const override {
+      return numberOf( tunnel );
+   }
+};
+
+class DecapGroups : public PublishedTraffic { // "10.0.0.7"
+ public:
+   DecapGroups( Switch & itsSwitch, U32 seed )
+      : PublishedTraffic( itsSwitch, seed, { "" }, { FlexCounters::DecapGroup_ } ) {}
+
+   Vek::String kind() const override { return "decap group"; }
+
+ private:
+   Vek::String someObject() override { return Vek::format( "10.0.0.%u", 1 + below( 5 ) ); }
+   void configure( Vek::String const & group, bool there ) override;
+   std::optional<U32> address( Vek::String const & group, U32, FapId, U32 ) const override {
+      return numberOf( group );
+   }
+};
+
+class Vteps : public PublishedTraffic { // remote ends of VXLAN tunnels, "10.1.0.7"
+ public:
+   Vteps( Switch & itsSwitch, U32 seed );
+
+   Vek::String kind() const override { return "VXLAN endpoint"; }
+
+ private:
+   Vek::String someObject() override { return Vek::format( "10.1.0.%u", 1 + below( 5 ) ); }
+   FeatureId feature( Vek::String const &, U32 ) const override { return FlexCounters::VtepDecap_; }
+   void configure( Vek::String const & vtep, bool there ) override;
+   std::optional<U32> address( Vek::String const & vtep, U32 column, FapId fap, U32 core ) const override;
+};
+
+} // namespace Sim

@@ -1,0 +1,129 @@
+#include "flex/EgressIpCounterControlSm.h"
+
+#include "flex/IpCounterAddr.h"
+#include "flex/KeyMap.h"
+#include "flitlogger/Flitlogger.h"
+#include "kora/CrpsCounters.h"
+
+namespace KoraCounters {
+
+using namespace FlexCounters;
+using Interface::EthIntfStatusDir;
+using Interface::SubIntfStatusDir;
+using Nelto::IntfId;
+using Nelto::SubIntfId;
+
+namespace {
+
+Vek::Trace trace( "IpCountersSm" );
+
+IntfId const & intfIdToUseForEgressEncapInfo( Uxo::HwEgressEncapInfo const & info ) {
+   bool const subIntf = SubIntfId::isSubIntfId( info.l3IntfId );
+   bool const l2Intf = !subIntf && info.l2IntfId != IntfId();
+   IntfId const & intfId = l2Intf ? info.l2IntfId : info.l3IntfId;
+   VEK_TRACE( trace, 3, "intfIdToUseForEgressEncapInfo",
+      subIntf     ? "l3Intf is subintf: "
+         : l2Intf ? "l3Intf is not subintf, l2Intf valid: "
+                  : "l3Intf is not subintf, l2Intf not valid: ",
+      intfId );
+   return intfId;
+}
+
+} // namespace
+
+EgressIpCounterControlSm::EgressIpCounterControlSm(
+   Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
+   Vek::Ptr<FlexCounterCommonSmInfo> const & common, Vek::Ptr<Bridging::HwEnabled> const & bridgingHwEnabled,
+   Vek::Ptr<UxoL3Intf::Table const> const & uxoL3IntfTable )
+   : FlexCounterControlSm( status, common, trace ),
+     bridgingHwEnabled_( bridgingHwEnabled ),
+     uxoL3IntfTable_( uxoL3IntfTable ),
+     egressEncapInfo_( mountTable<Uxo::HwEgressEncapInfoTable>(
+        common->entityManager(), "hardware/uxo/egressencapinfo", VekPlinx::reader ) ),
+     ethIntfStatusDir_( common->ethIntfStatusDir(), this,
+        { { EthIntfStatusDir::intfStatusAttr, &EgressIpCounterControlSm::handleIntfStatus } } ),
+     subIntfStatusDir_( entity<SubIntfStatusDir const>( "interface/status/subintf" ), this,
+        { { SubIntfStatusDir::intfStatusAttr, &EgressIpCounterControlSm::handleIntfStatus } } ) {
+   VEK_ASSERT( ethIntfStatusDir_ );
+   allowedFeatures()->featureIdIs( IpEgress_ );
+   isPublished( ipFlexCounters_ );
+   handleInitialized();
+}
+
+void EgressIpCounterControlSm::doEnableOrDisableFeature( FeatureId feature ) {
+   FlexCounterControlSm::doEnableOrDisableFeature( feature );
+   updateSubIntfL3CountersEnabled( bridgingHwEnabled_ );
+}
+
+void EgressIpCounterControlSm::updateCounters(
+   FeatureId feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) {
+   if( !enabledFeatures() ) {
+      FLIT( Flitlogger::defaultFlitloggerHandle, "EgressIpCounterControlSm: No counter feature enabled." );
+      return;
+   }
+   bool const newer = commonSmInfo()->koraStatus()->fapType( fap ) == Hardware::Kora::fapTypeJericho2_;
+   if( auto const key = newer ? byVsi( fap, counterHwAddr ) : byEncapsulation( fap, core, counterHwAddr ) )
+      ipFlexCounters_.updateCounterEntry( *key, { packets, correctedOctets( feature, fap, packets, octets ) } );
+}
+
+std::optional<IpCounterKey> EgressIpCounterControlSm::byEncapsulation(
+   FapId fap, LocalCoreId core, U32 counterHwAddr ) const {
+   using Hardware::Kora::CrpsCounters;
+   U32 const chip = fap & 0xff;
+   U32 const offset = CrpsCounters::crpsCountersFactory( commonSmInfo()->koraStatus()->fapRevision( fap ).majorRev )
+                         ->egressEncapIndexOffset();
+   if( chip > Uxo::ChipId::bounds.max || !egressEncapInfo_ )
+      return std::nullopt;
+   Uxo::HwEgressEncapIndex const index{ counterHwAddr + offset, chip };
+   auto const info = egressEncapInfo_->egressEncapInfo().lookup( index );
+   if( !info || !isSound( *info ) ) {
+      VEK_TRACE(
+         trace, 3, "No encapInfo, encapIndex: ", index, " counterHwAddr: ", counterHwAddr, " coreId: ", core );
+      return std::nullopt;
+   }
+   IntfId const & intfId = intfIdToUseForEgressEncapInfo( *info );
+   if( !isThere( intfId ) ) {
+      VEK_TRACE( trace, 3, "updateCounters not in intfStatus: ", intfId );
+      return std::nullopt;
+   }
+   return IpCounterKey{ intfId, info->ipCounterType };
+}
+
+std::optional<IpCounterKey> EgressIpCounterControlSm::byVsi( FapId fap, U32 counterHwAddr ) const {
+   auto const counted = Hardware::Kora::EgressVsiCountersCrpsIndex::counted(
+      commonSmInfo()->koraStatus()->fapRevision( fap ).majorRev, counterHwAddr );
+   if( !counted || !counted->object || counted->object > Bridging::VlanId::bounds.max ) {
+      VEK_TRACE( trace, 2, "updateCounters packet has invalid VSI: ", counted ? counted->object : 0,
+         " counterHwAddr: ", counterHwAddr );
+      return std::nullopt;
+   }
+   IntfId const & intfId = uxoL3IntfTable_->l3IdToIntfId( counted->object );
+   return intfId == IntfId() ? std::nullopt : std::optional( IpCounterKey{ intfId, counted->type } );
+}
+
+bool EgressIpCounterControlSm::isThere( IntfId const & intfId ) const {
+   return ethIntfStatusDir_->intfStatusHas( intfId )
+      || ( subIntfStatusDir_ && subIntfStatusDir_->intfStatusHas( intfId ) );
+}
+
+void EgressIpCounterControlSm::clearCounters( Vek::String const & intfName ) {
+   VEK_TRACE( trace, 1, "handleClearCountersRequest intfName: ", intfName );
+   if( !enabledFeatures() )
+      VEK_TRACE( trace, 3, "handleClearCountersRequest No counter feature enabled, nothing to clear " );
+   else if( intfName == "all" ) {
+      VEK_TRACE( trace, 3, "handleClearCountersRequest Clear counters on all ethernet interfaces" );
+      FlexCounterControlSm::clearCounters( intfName );
+   } else if( Nelto::EthIntfId::isEthIntfId( intfName ) && SubIntfId::isSubIntfId( intfName ) ) {
+      VEK_TRACE( trace, 3, "handleClearCountersRequest clear IP counters on intf ", intfName );
+      ipFlexCounters_.clearCountersOnIntf( intfName );
+   } else
+      VEK_TRACE( trace, 3, "handleClearCountersRequest not valid subintf: ", intfName );
+}
+
+void EgressIpCounterControlSm::handleIntfStatus( IntfId const & intfId ) {
+   VEK_TRACE( trace, 1, "handleIntfStatus intfId: ", intfId );
+   if( !isThere( intfId ) )
+      ipFlexCounters_.deleteCountersOnIntf( intfId );
+}
+
+} // namespace KoraCounters

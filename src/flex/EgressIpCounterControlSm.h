@@ -1,0 +1,36 @@
+#pragma once
+// Counts the IP and MPLS packets that leave, by interface, and publishes them in "counter/ip". Older chips count by the
+// encapsulation that a packet gets, newer ones by the VLAN that it is routed on.
+
+#include "flex/IpCounterControlSm.h"
+#include "uxo/Uxo.h"
+
+namespace KoraCounters {
+
+class EgressIpCounterControlSm : public FlexCounterControlSm {
+ public:
+   EgressIpCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
+      Vek::Ptr<FlexCounterCommonSmInfo> const & common, Vek::Ptr<Bridging::HwEnabled> const & bridgingHwEnabled,
+      Vek::Ptr<UxoL3Intf::Table const> const & uxoL3IntfTable );
+
+   void updateCounters(
+      FeatureId feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) override;
+
+ private:
+   void doEnableOrDisableFeature( FeatureId feature ) override;
+   void clearCounters( Vek::String const & intfName ) override;
+   void handleIntfStatus( Nelto::IntfId const & intfId );
+
+   std::optional<IpCounterKey> byEncapsulation( FapId fap, LocalCoreId core, U32 counterHwAddr ) const;
+   std::optional<IpCounterKey> byVsi( FapId fap, U32 counterHwAddr ) const;
+   bool isThere( Nelto::IntfId const & intfId ) const;
+
+   Vek::Ptr<Bridging::HwEnabled> const bridgingHwEnabled_;
+   Vek::Ptr<UxoL3Intf::Table const> const uxoL3IntfTable_;
+   Vek::Ptr<Uxo::HwEgressEncapInfoTable const> const egressEncapInfo_;
+   IpFlexCounters ipFlexCounters_{ "counter/ip/" + stringValue( FlexCounters::IpEgress_ ) };
+   Vek::Watch<Interface::EthIntfStatusDir const> const ethIntfStatusDir_;
+   Vek::Watch<Interface::SubIntfStatusDir const> const subIntfStatusDir_;
+};
+
+} // namespace KoraCounters

@@ -1,0 +1,122 @@
+#include "flex/IpCounterControlSm.h"
+
+#include "flex/IpCounterAddr.h"
+#include "flitlogger/Flitlogger.h"
+
+namespace KoraCounters {
+
+using namespace FlexCounters;
+using Flitlogger::defaultFlitloggerHandle;
+using Interface::EthIntfStatusDir;
+using Nelto::EthIntfId;
+
+namespace {
+Vek::Trace trace( "IpCountersSm" );
+}
+
+IpCounterControlSm::IpCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
+   Vek::Ptr<FlexCounterCommonSmInfo> const & common, Vek::Ptr<VlanCommonCountersHelper> const & commonCountersHelper,
+   Vek::Ptr<Bridging::HwEnabled> const & bridgingHwEnabled, Vek::Ptr<UxoL3Intf::Table const> const & uxoL3IntfTable )
+   : FlexCounterControlSm( status, common, trace ),
+     commonCountersHelper_( commonCountersHelper ),
+     bridgingHwEnabled_( bridgingHwEnabled ),
+     uxoL3IntfTable_( uxoL3IntfTable ),
+     ethIntfStatusDir_( common->ethIntfStatusDir(), this,
+        { { EthIntfStatusDir::intfStatusAttr, &IpCounterControlSm::handleIntfStatus } } ) {
+   VEK_ASSERT( ethIntfStatusDir_ );
+   for( FeatureId const feature : { IpIngress_, IpVsiIngress_, IpIngress30_ } )
+      allowedFeatures()->featureIdIs( feature );
+   isPublished( ipFlexCounters_ );
+   isPublished( l3IpFlexCounters_ );
+   isPublished( mplsInterfaceIngressCounters_ );
+   handleInitialized();
+}
+
+void IpCounterControlSm::doEnableOrDisableFeature( FeatureId feature ) {
+   FlexCounterControlSm::doEnableOrDisableFeature( feature );
+   updateSubIntfL3CountersEnabled( bridgingHwEnabled_ );
+}
+
+// ---- Counts ----
+
+void IpCounterControlSm::updateCounters(
+   FeatureId feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) {
+   U32 const features = enabledFeatures();
+   if( !features )
+      FLIT( defaultFlitloggerHandle, "IpCounterControlSm: No counter feature enabled." );
+   else if( features > 1 && feature != IpIngress_ ) // all of them count the same packets
+      FLIT( defaultFlitloggerHandle, "IpCounterControlSm: skip updating duplicate entry" );
+   else if( feature == IpVsiIngress_ )
+      updateVsi( fap, counterHwAddr, { packets, octets } );
+   else
+      updatePort( fap, core, counterHwAddr, { packets, octets } );
+}
+
+void IpCounterControlSm::updatePort(
+   FapId fap, LocalCoreId core, U32 counterHwAddr, PacketsAndOctets const & counts ) {
+   auto const & koraStatus = commonSmInfo()->koraStatus();
+   using Index = Hardware::Kora::IpCountersCrpsIndex;
+   auto const counted = Index::counted( koraStatus->fapRevision( fap ).majorRev, counterHwAddr, core );
+   if( !counted || counted->object >= Index::nullFapPortId ) {
+      U32 const port = counted ? counted->object : Index::nullFapPortId;
+      VEK_TRACE( trace, 3, port == Index::nullFapPortId ? "Skip null fapPortId: " : "Skip invalid fapPortId: ", port,
+         " counterHwAddr: ", counterHwAddr, " coreId: ", core );
+      return;
+   }
+   Nelto::IntfId const & intfId = koraStatus->portMapToIntfId( { fap, counted->object } );
+   if( !EthIntfId::isEthIntfId( intfId ) ) {
+      VEK_TRACE( trace, 3, "Skip non-front panel interface: ", intfId, " counterHwAddr: ", counterHwAddr,
+         " coreId: ", core, " fapPortId: ", counted->object );
+      return;
+   }
+   publish( ipFlexCounters_, intfId, counted->type, counts );
+}
+
+void IpCounterControlSm::updateVsi( FapId fap, U32 counterHwAddr, PacketsAndOctets const & counts ) {
+   auto const counted = Hardware::Kora::VsiCountersCrpsIndex::counted(
+      commonSmInfo()->koraStatus()->fapRevision( fap ).majorRev, counterHwAddr );
+   if( !counted || !counted->object || counted->object > Bridging::VlanId::bounds.max ) {
+      VEK_TRACE( trace, 2, "updateCounters packet has invalid VSI: ", counted ? counted->object : 0,
+         " counterHwAddr: ", counterHwAddr );
+      return;
+   }
+   commonCountersHelper_->updateCounterEntry( counted->object, false, counts.packets, counts.octets );
+   publish( l3IpFlexCounters_, uxoL3IntfTable_->l3IdToIntfId( counted->object ), counted->type, counts );
+}
+
+void IpCounterControlSm::publish(
+   IpFlexCounters & counters, Nelto::IntfId const & intfId, IpCounterType type, PacketsAndOctets const & counts ) {
+   if( type == mpls_ )
+      mplsInterfaceIngressCounters_.updateCounterEntry( intfId, counts );
+   else
+      counters.updateCounterEntry( { intfId, type }, counts );
+}
+
+// ---- Clears, and interfaces that go ----
+
+void IpCounterControlSm::clearCounters( Vek::String const & intfName ) {
+   VEK_TRACE( trace, 1, "handleClearCountersRequest intfName: ", intfName );
+   if( !enabledFeatures() )
+      VEK_TRACE( trace, 3, "handleClearCountersRequest No counter feature enabled, nothing to clear " );
+   else if( intfName == "all" ) {
+      VEK_TRACE( trace, 3, "handleClearCountersRequest Clear counters on all ethernet interfaces" );
+      FlexCounterControlSm::clearCounters( intfName );
+   } else if( EthIntfId::isEthIntfId( intfName ) ) {
+      VEK_TRACE( trace, 3, "handleClearCountersRequest clear IP counters on intf ", intfName );
+      ipFlexCounters_.clearCountersOnIntf( intfName );
+      l3IpFlexCounters_.clearCountersOnIntf( intfName );
+      mplsInterfaceIngressCounters_.clearCounterEntry( intfName );
+   } else
+      VEK_TRACE( trace, 3, "handleClearCountersRequest no IP counters for non-ethernet intf ", intfName );
+}
+
+void IpCounterControlSm::handleIntfStatus( Nelto::IntfId const & intfId ) {
+   VEK_TRACE( trace, 1, "handleIntfStatus intfId: ", intfId );
+   if( ethIntfStatusDir_->intfStatusHas( intfId ) )
+      return;
+   ipFlexCounters_.deleteCountersOnIntf( intfId );
+   l3IpFlexCounters_.deleteCountersOnIntf( intfId );
+   mplsInterfaceIngressCounters_.deleteCounterEntry( intfId );
+}
+
+} // namespace KoraCounters

@@ -1,0 +1,51 @@
+#pragma once
+// Counts the IP and MPLS packets that come in, by port or by the VLAN they are routed on, and publishes them by
+// interface in "counter/ip" and "counter/mplsInterfaceIngress". By VLAN, they go into the common VLAN counters, too.
+
+#include "engine/FlexCounterControlSm.h"
+#include "features/Bridging.h"
+#include "flex/VlanCommonCountersHelper.h"
+#include "uxo/L3Intf.h"
+
+namespace KoraCounters {
+
+struct IpCounterKey {
+   Nelto::IntfId intfId;
+   FlexCounters::IpCounterType type = FlexCounters::none_;
+
+   VEK_VALUE( IpCounterKey, intfId, type );
+};
+
+using IpFlexCounters = CounterPublisher<IpCounterKey>;
+
+class IpCounterControlSm : public FlexCounterControlSm {
+ public:
+   IpCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
+      Vek::Ptr<FlexCounterCommonSmInfo> const & common,
+      Vek::Ptr<VlanCommonCountersHelper> const & commonCountersHelper,
+      Vek::Ptr<Bridging::HwEnabled> const & bridgingHwEnabled,
+      Vek::Ptr<UxoL3Intf::Table const> const & uxoL3IntfTable );
+
+   void updateCounters(
+      FeatureId feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) override;
+
+ private:
+   void doEnableOrDisableFeature( FeatureId feature ) override;
+   void clearCounters( Vek::String const & intfName ) override;
+   void handleIntfStatus( Nelto::IntfId const & intfId );
+
+   void updatePort( FapId fap, LocalCoreId core, U32 counterHwAddr, FlexCounters::PacketsAndOctets const & counts );
+   void updateVsi( FapId fap, U32 counterHwAddr, FlexCounters::PacketsAndOctets const & counts );
+   void publish( IpFlexCounters & counters, Nelto::IntfId const & intfId, FlexCounters::IpCounterType type,
+      FlexCounters::PacketsAndOctets const & counts );
+
+   Vek::Ptr<VlanCommonCountersHelper> const commonCountersHelper_;
+   Vek::Ptr<Bridging::HwEnabled> const bridgingHwEnabled_;
+   Vek::Ptr<UxoL3Intf::Table const> const uxoL3IntfTable_;
+   IpFlexCounters ipFlexCounters_{ "counter/ip/" + stringValue( FlexCounters::IpIngress_ ) };
+   IpFlexCounters l3IpFlexCounters_{ "counter/ip/" + stringValue( FlexCounters::IpVsiIngress_ ) };
+   CounterPublisher<Nelto::IntfId> mplsInterfaceIngressCounters_{ "counter/mplsInterfaceIngress" };
+   Vek::Watch<Interface::EthIntfStatusDir const> const ethIntfStatusDir_;
+};
+
+} // namespace KoraCounters

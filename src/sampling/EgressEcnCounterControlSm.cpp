@@ -1,0 +1,229 @@
+#include "sampling/EgressEcnCounterControlSm.h"
+
+#include "env/Env.h"
+#include "queue/CounterQueueUtil.h"
+#include "vek/Loop.h"
+
+namespace KoraCounters {
+
+using FlexCounters::EgressEcn_;
+using Hardware::Kora::SlotInfo;
+using Hardware::Kora::Status;
+using Nelto::IntfId;
+using Qos::SliceHwStatus;
+using Qos::TxQueueId;
+
+namespace {
+
+Vek::Trace trace( "EgressEcnCounterControlSm" );
+
+constexpr char const * slicePrefix = "KoraFapNi-";
+
+// Off: all queues are counted, and nobody clears them.
+bool toggleEcnCountersPlinxEnabled() {
+   static bool const enabled = getToggleState( "EcnCountersPlinx", "Qos.json", true );
+   return enabled;
+}
+
+} // namespace
+
+// ---- Slices ----
+
+EgressEcnCounterControlSliceSm::EgressEcnCounterControlSliceSm(
+   Vek::Ptr<SliceHwStatus const> const & status, EcnCountersHelper & counters )
+   : counters_( counters ),
+     sliceHwStatus_( status, this,
+        { { SliceHwStatus::ecnIntfCounterHwStatusAttr,
+           &EgressEcnCounterControlSliceSm::handleEcnIntfCounterStatus } } ) {
+   VEK_TRACE( trace, 0, "handleInitialized" );
+   for( auto const & [ intfId, its ] : status->ecnIntfCounterHwStatus() )
+      handleEcnIntfCounterStatus( intfId );
+}
+
+bool EgressEcnCounterControlSliceSm::counts( Qos::EcnCounterKey const & key ) const {
+   auto const & status = sliceHwStatus_->ecnIntfCounterHwStatus( key.intfId );
+   return status && status->counterEnabled( key.txQueueId );
+}
+
+void EgressEcnCounterControlSliceSm::handleDestroy() {
+   VEK_TRACE( trace, 0, "handleDestroy" );
+   for( auto const & [ intfId, intf ] : intfs_ )
+      counters_.deleteCountersOnIntf( intfId );
+}
+
+void EgressEcnCounterControlSliceSm::handleEcnIntfCounterStatus( IntfId const & intfId ) {
+   VEK_TRACE( trace, 4, "handleEcnIntfCounterStatus intfId: ", intfId );
+   intfs_.erase( intfId );
+   auto const & status = sliceHwStatus_->ecnIntfCounterHwStatus( intfId );
+   if( !status ) {
+      counters_.deleteCountersOnIntf( intfId );
+      return;
+   }
+   Intf & intf = intfs_.try_emplace( intfId, *this, status ).first->second;
+   for( auto const & [ txQueueId, enabled ] : status->counterEnabled() )
+      intf.handleCounterEnabled( txQueueId );
+}
+
+void EgressEcnCounterControlSliceSm::Intf::handleCounterEnabled( TxQueueId const & txQueueId ) {
+   IntfId const & intfId = status_->intfId();
+   bool const enabled = status_->counterEnabled( txQueueId );
+   VEK_TRACE( trace, 4, "handleCounterEnabled", enabled ? " Inserted" : " Deleted", " Counter intfId: ", intfId,
+      " txQueueId: ", txQueueId );
+   if( enabled )
+      slice_.counters_.updateCounterEntry( { intfId, txQueueId }, 0 );
+   else
+      slice_.counters_.deleteCounterEntry( { intfId, txQueueId } );
+}
+
+// ---- The feature ----
+
+EgressEcnCounterControlSm::EgressEcnCounterControlSm(
+   Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
+   Vek::Ptr<FlexCounterCommonSmInfo> const & common, Vek::Ptr<VoqCounters::Status> const & ecnCounterStatus,
+   Vek::Ptr<TrafficClassMapping const> const & trafficClassMapping,
+   Vek::Ptr<Vek::Dir const> const & qosSliceHwStatusDir )
+   : FlexCounterControlSm( status, common, trace ),
+     ecnCounterStatus_( ecnCounterStatus ),
+     trafficClassMapping_( trafficClassMapping ),
+     qosSliceHwStatusDir_( qosSliceHwStatusDir, this,
+        { { Vek::Dir::entityAttr, &EgressEcnCounterControlSm::handleQosSliceHwStatusDir } } ),
+     koraStatus_( common->koraStatus(), this,
+        { { Status::portMapVersionNumberAttr, &EgressEcnCounterControlSm::handlePortMapVersion } } ) {
+   VEK_ASSERT( koraStatus_ );
+   for( auto const & [ major, fapType ] : koraStatus_->supportedFapRevMajor() )
+      fapRevEcnCounterData_.emplace( major, FapRevEcnCounterData( major ) );
+   allowedFeatures()->featureIdIs( EgressEcn_ );
+   isPublished( ecnCounters_ );
+   handleInitialized();
+}
+
+void EgressEcnCounterControlSm::updateCounters(
+   FeatureId, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 ) {
+   if( !counterMemoryInitialized() ) {
+      VEK_TRACE( trace, 7, "updateCounters counterMemoryInitialized is not set" );
+      return;
+   }
+   auto const data = fapRevEcnCounterData_.find( koraStatus_->fapRevision( fap ).majorRev );
+   if( data == fapRevEcnCounterData_.end() || !data->second.contains( counterHwAddr ) ) {
+      VEK_TRACE( trace, 5, "updateCounters Skipping the CRPS update at ", counterHwAddr, "  FapId: ", fap,
+         "  CoreId: ", core );
+      return;
+   }
+   IntfId const & intfId = koraStatus_->portMapToIntfId( { fap, data->second.fapPortId( counterHwAddr ) } );
+   TxQueueId const txQueueId = trafficClassMapping_->tcToTxQueue( data->second.tc( counterHwAddr ) );
+   Qos::EcnCounterKey const key{ intfId, txQueueId };
+   if( Nelto::EthIntfId::isEthIntfId( intfId )
+      && ( !toggleEcnCountersPlinxEnabled() || ecnCounters_.counterEntryHas( key ) ) )
+      ecnCounters_.updateCounterEntry( key, packets );
+   else
+      VEK_TRACE( trace, 5, "updateCounters Skipping the CRPS update at ", counterHwAddr, "  FapId: ", fap,
+         "  CoreId: ", core, " IntfId:", intfId, " TxQueueId: ", txQueueId );
+}
+
+void EgressEcnCounterControlSm::setupCounterMemory() {
+   FlexCounterControlSm::setupCounterMemory();
+   if( qosSliceHwStatusDir_ )
+      for( auto const & [ name, entity ] : qosSliceHwStatusDir_->entity() )
+         handleQosSliceHwStatusDir( name );
+   handlePortMapVersion();
+   removeStaleCounters();
+}
+
+void EgressEcnCounterControlSm::removeStaleCounters() { // switched off while there was no agent
+   if( toggleEcnCountersPlinxEnabled() )
+      ecnCounters_.forEachKey( [ this ]( Qos::EcnCounterKey const & key ) {
+         if( std::none_of(
+                slices_.begin(), slices_.end(), [ & ]( auto const & its ) { return its.second.counts( key ); } ) )
+            ecnCounters_.deleteCounterEntry( key );
+      } );
+}
+
+void EgressEcnCounterControlSm::cleanupCounterMemory() {
+   slices_.clear();
+   FlexCounterControlSm::cleanupCounterMemory();
+}
+
+void EgressEcnCounterControlSm::clearCounters( Vek::String const & intfName ) {
+   if( !toggleEcnCountersPlinxEnabled() )
+      return;
+   if( intfName == "all" ) {
+      VEK_TRACE( trace, 3, "handleClearCountersOnIntfRequest Clearing all ECN counters" );
+      ecnCounters_.clearAllCounters();
+   } else {
+      VEK_TRACE( trace, 3, "handleClearCountersOnIntfRequest Clearing all ECN counters for interface: ", intfName );
+      ecnCounters_.clearCountersOnIntf( intfName );
+   }
+}
+
+// ---- Slices that come and go ----
+
+Vek::String EgressEcnCounterControlSm::sliceHwStatusName( Vek::String const & sliceId ) const {
+   return koraStatus_->sliceNameMode() == 2 ? sliceId : slicePrefix + sliceId;
+}
+
+Vek::String EgressEcnCounterControlSm::sliceId( Vek::String const & sliceHwStatusName ) const {
+   if( koraStatus_->sliceNameMode() == 2 )
+      return sliceHwStatusName;
+   return sliceHwStatusName.starts_with( slicePrefix ) ? sliceHwStatusName.substr( std::strlen( slicePrefix ) ) : "";
+}
+
+void EgressEcnCounterControlSm::handleQosSliceHwStatusDir( Vek::String const & name ) {
+   VEK_TRACE( trace, 4, "handleQosSliceHwStatusDir ", name );
+   if( !toggleEcnCountersPlinxEnabled() ) {
+      VEK_TRACE( trace, 7, "handleQosSliceHwStatusDir EcnCountersPlinx Toggle is not enabled" );
+      return;
+   }
+   Vek::String const id = sliceId( name );
+   if( id.empty() ) {
+      VEK_TRACE( trace, 4, "handleQosSliceHwStatusDir Should not react to ", name );
+      return;
+   }
+   auto const status = qosSliceHwStatusDir_ ? qosSliceHwStatusDir_->entity<SliceHwStatus const>( name )
+                                            : Vek::Ptr<SliceHwStatus const>();
+   bool const up = koraStatus_->slotInfo( id ).slotState == Hardware::Kora::slotStateInitialized_;
+   if( ecnCounters_.isMounted() && status && up ) {
+      if( slices_.try_emplace( id, status, ecnCounters_ ).second )
+         VEK_TRACE( trace, 4, "EgressEcnCounterControlSliceSm has been created for ", id );
+   } else
+      sliceSmDel( id );
+}
+
+void EgressEcnCounterControlSm::sliceSmDel( Vek::String const & sliceId ) {
+   auto const slice = slices_.find( sliceId );
+   if( slice == slices_.end() )
+      return;
+   slice->second.handleDestroy();
+   slices_.erase( slice );
+   VEK_TRACE( trace, 4, "EgressEcnCounterControlSliceSm has been deleted for ", sliceId );
+}
+
+void EgressEcnCounterControlSm::handlePortMapVersion() {
+   if( !ecnCounters_.isMounted() || !koraStatus_->portMapValid() )
+      return;
+   VEK_TRACE( trace, 4, "handlePortMapVersion" );
+   for( auto const & [ name, slot ] : koraStatus_->slotInfo() ) {
+      if( slot.slotType != Hardware::Kora::linecardSlot
+         || !shouldHandleCardRemoval( koraStatus_.get(), ecnCounterStatus_, slot ) )
+         continue;
+      sliceSmDel( name );
+      if( toggleEcnCountersPlinxEnabled() )
+         handleQosSliceHwStatusDir( sliceHwStatusName( name ) );
+      else
+         doCleanEcnCounters( name );
+      ecnCounterStatus_->slotHandledGenIdTimeIs( slot.slotId, slot.cardGenIdTime );
+      VEK_TRACE( trace, 8, "handlePortMapVersion iterSlotId: ", slot.slotId,
+         " slotHandledGenIdTime: ", slot.cardGenIdTime, " slotIter->cardGenIdTime(): ", slot.cardGenIdTime,
+         " now: ", Vek::System::currentTime() );
+   }
+   ecnCounterStatus_->lastHandledPortMapVersionNumberIs( koraStatus_->portMapVersionNumber() );
+}
+
+void EgressEcnCounterControlSm::doCleanEcnCounters( Vek::String const & sliceId ) {
+   VEK_TRACE( trace, 3, "doCleanEcnCounters sliceId: ", sliceId );
+   ecnCounters_.forEachKey( [ & ]( Qos::EcnCounterKey const & key ) {
+      if( Hardware::Kora::intfIdToLinecardName( key.intfId ) == sliceId )
+         ecnCounters_.deleteCounterEntry( key );
+   } );
+}
+
+} // namespace KoraCounters

@@ -1,0 +1,76 @@
+#pragma once
+// Counts the packets that leave with a congestion mark, by interface and transmit queue, and publishes them in
+// "counter/ecn". The QoS agent chooses which queues are counted, slice by slice.
+
+#include "engine/FlexCounterControlSm.h"
+#include "features/Qos.h"
+#include "koracounters/VoqCounters.h"
+#include "sampling/EgressEcnCounterAddr.h"
+#include "vek/Dir.h"
+
+namespace KoraCounters {
+
+using EcnCountersHelper = CounterPublisher<Qos::EcnCounterKey, U64>;
+
+// Keeps a counter for each queue of a slice's interfaces that is to be counted.
+class EgressEcnCounterControlSliceSm {
+ public:
+   EgressEcnCounterControlSliceSm( Vek::Ptr<Qos::SliceHwStatus const> const & status, EcnCountersHelper & counters );
+
+   bool counts( Qos::EcnCounterKey const & key ) const;
+   void handleDestroy(); // takes its counters away
+
+ private:
+   using EcnIntfCounterStatus = Qos::EcnIntfCounterStatus;
+
+   struct Intf {
+      Intf( EgressEcnCounterControlSliceSm & slice, Vek::Ptr<EcnIntfCounterStatus const> const & status )
+         : slice_( slice ),
+           status_( status, this, { { EcnIntfCounterStatus::counterEnabledAttr, &Intf::handleCounterEnabled } } ) {}
+
+      void handleCounterEnabled( Qos::TxQueueId const & txQueueId );
+
+      EgressEcnCounterControlSliceSm & slice_;
+      Vek::Watch<EcnIntfCounterStatus const> const status_;
+   };
+
+   void handleEcnIntfCounterStatus( Nelto::IntfId const & intfId );
+
+   EcnCountersHelper & counters_;
+   std::map<Nelto::IntfId, Intf> intfs_;
+   Vek::Watch<Qos::SliceHwStatus const> const sliceHwStatus_;
+};
+
+class EgressEcnCounterControlSm : public FlexCounterControlSm {
+ public:
+   EgressEcnCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
+      Vek::Ptr<FlexCounterCommonSmInfo> const & common, Vek::Ptr<VoqCounters::Status> const & ecnCounterStatus,
+      Vek::Ptr<TrafficClassMapping const> const & trafficClassMapping,
+      Vek::Ptr<Vek::Dir const> const & qosSliceHwStatusDir );
+
+   void updateCounters(
+      FeatureId feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) override;
+
+ private:
+   void setupCounterMemory() override;
+   void cleanupCounterMemory() override;
+   void clearCounters( Vek::String const & intfName ) override;
+
+   Vek::String sliceHwStatusName( Vek::String const & sliceId ) const;
+   Vek::String sliceId( Vek::String const & sliceHwStatusName ) const; // empty: it names no slice of ours
+   void handleQosSliceHwStatusDir( Vek::String const & sliceHwStatusName );
+   void sliceSmDel( Vek::String const & sliceId );
+   void removeStaleCounters();
+   void handlePortMapVersion();
+   void doCleanEcnCounters( Vek::String const & sliceId );
+
+   EcnCountersHelper ecnCounters_{ "counter/ecn", 24576 };
+   Vek::Ptr<VoqCounters::Status> const ecnCounterStatus_;
+   Vek::Ptr<TrafficClassMapping const> const trafficClassMapping_;
+   std::map<Hardware::Kora::FapRevMajor, FapRevEcnCounterData> fapRevEcnCounterData_;
+   std::map<Vek::String, EgressEcnCounterControlSliceSm> slices_; // by id
+   Vek::Watch<Vek::Dir const> const qosSliceHwStatusDir_;
+   Vek::Watch<Hardware::Kora::Status const> const koraStatus_;
+};
+
+} // namespace KoraCounters

@@ -1,0 +1,123 @@
+#include "sampling/Ipv4McastCounterControlSm.h"
+
+#include "flitlogger/Flitlogger.h"
+
+namespace KoraCounters {
+
+using namespace FlexCounters;
+using Flitlogger::defaultFlitloggerHandle;
+
+namespace {
+Vek::Trace trace( "Ipv4McastCounterControlSm" );
+}
+
+Ipv4McastCounterControlSm::Ipv4McastCounterControlSm(
+   Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
+   Vek::Ptr<FlexCounterCommonSmInfo> const & common )
+   : FlexCounterControlSm( status, common, trace ),
+     rateCounterTable_(
+        mountTable<RateCounterTable>( common->entityManager(), "counter/ipv4Mcast/rate", VekPlinx::writer ) ),
+     counterKeyMap_( common->entityManager(), "hardware/kora/ipv4Mcast/counterkeyinfo" ),
+     mcastVrfConfig_( entity<Routing::Multicast::Fib::VrfConfig const>( "routing/multicast/vrf/config" ) ),
+     activeCounterKeyTable_( mountTable<CounterKeyTable>( common->entityManager(),
+                                "hardware/kora/ipv4Mcast/activecounterkeys", VekPlinx::notified ),
+        this, { { CounterKeyTable::counterKeyAttr, &Ipv4McastCounterControlSm::handleActiveCounterKeyUpdate } } ),
+     clearConfig_( entity<ClearConfig const>( "hardware/counter/ipv4Mcast/clear/config" ), this,
+        { { ClearConfig::clearCountersRequestAttr,
+           &Ipv4McastCounterControlSm::handleClearCountersOnMrouteRequest } } ),
+     updateRatesTimer_( Vek::activityManager().clock(), this, &Ipv4McastCounterControlSm::updateRates ) {
+   VEK_ASSERT( rateCounterTable_ && mcastVrfConfig_ );
+   allowedFeatures()->featureIdIs( Ipv4Mcast_ );
+   isPublished( mrouteCounters_ );
+   handleInitialized();
+}
+
+void Ipv4McastCounterControlSm::updateCounters(
+   FeatureId, FapId, LocalCoreId, U32 counterHwAddr, U64 packets, U64 octets ) {
+   if( !counterMemoryInitialized() )
+      FLIT( defaultFlitloggerHandle, "Ipv4McastCounterControlSm:: Counter table does not exist for featureId ",
+         U32{ Ipv4Mcast_ } );
+   else if( auto const counterKey = counterKeyMap_.object( { counterHwAddr, FapId::anyFap() } ) )
+      mrouteCounters_.updateCounterEntry( *counterKey, { packets, octets } );
+   else
+      VEK_TRACE( trace, 7, "updateCounters PD->PI mapping not found for counterHwAddr ", counterHwAddr );
+}
+
+// ---- Memory ----
+
+void Ipv4McastCounterControlSm::setupCounterMemory() {
+   FLIT( defaultFlitloggerHandle, "Ipv4McastCounterControlSm:: setting up counter memory for featureId ",
+      U32{ Ipv4Mcast_ } );
+   FlexCounterControlSm::setupCounterMemory();
+   removeStaleCounters();
+   ratesTime_ = 0;
+}
+
+void Ipv4McastCounterControlSm::cleanupCounterMemory() {
+   FLIT( defaultFlitloggerHandle, "Ipv4McastCounterControlSm:: cleaning up counter memory for featureId ",
+      U32{ Ipv4Mcast_ } );
+   FlexCounterControlSm::cleanupCounterMemory();
+   rateCounterTable_->rateDelAll();
+   rated_.clear();
+}
+
+void Ipv4McastCounterControlSm::removeStaleCounters() { // of routes that went while there was no agent
+   VEK_TRACE( trace, 3, "removeStaleCounters" );
+   if( !activeCounterKeyTable_ )
+      return;
+   mrouteCounters_.forEachKey( [ this ]( CounterIndex counterKey ) {
+      if( activeCounterKeyTable_->counterKeyHas( counterKey ) )
+         return;
+      VEK_TRACE( trace, 6, "removeStaleCounters deleting stale counter with key ", counterKey );
+      deleteCounterEntry( counterKey );
+   } );
+}
+
+void Ipv4McastCounterControlSm::handleActiveCounterKeyUpdate( CounterIndex const & counterKey ) {
+   VEK_TRACE( trace, 3, "handleActiveCounterKeyUpdate counterKey: ", counterKey );
+   if( !counterMemoryInitialized() || activeCounterKeyTable_->counterKeyHas( counterKey ) )
+      return;
+   VEK_TRACE( trace, 6, "handleActiveCounterKeyUpdate deleting counter with key ", counterKey );
+   deleteCounterEntry( counterKey );
+}
+
+void Ipv4McastCounterControlSm::deleteCounterEntry( CounterIndex counterKey ) {
+   mrouteCounters_.deleteCounterEntry( counterKey );
+   rateCounterTable_->rateDel( counterKey );
+   rated_.erase( counterKey );
+}
+
+// ---- Rates and clears ----
+
+void Ipv4McastCounterControlSm::updateRates() {
+   updateRatesTimer_.timeMinIs( Vek::System::currentTime() + pollingPeriod );
+   if( !counterMemoryInitialized() ) {
+      VEK_TRACE( trace, 2, "updateRates ipv4McastCounterSm not initialized" );
+      return;
+   }
+   VEK_TRACE( trace, 6, "updateRates" );
+   Vek::Seconds const now = Vek::System::currentTime();
+   Vek::Seconds const elapsed = ratesTime_ ? now - ratesTime_ : 0;
+   ratesTime_ = now;
+   mrouteCounters_.forEach( [ & ]( CounterIndex counterKey, PacketsAndOctets const & counts ) {
+      auto const [ rated, isNew ] = rated_.try_emplace( counterKey, elapsed ? PacketsAndOctets() : counts );
+      RateEntry const before = rateCounterTable_->rate( counterKey );
+      auto const rate = [ & ]( F64 its, U64 added ) {
+         return Interface::movingAverage(
+            its, static_cast<F64>( added ), elapsed, mcastVrfConfig_->loadInterval(), {} );
+      };
+      RateEntry const after{ counterKey, rate( before.packetRate, counts.packets - rated->second.packets ),
+         rate( before.octetRate, counts.octets - rated->second.octets ) };
+      if( isNew || after != before )
+         rateCounterTable_->rateIs( after );
+      rated->second = counts;
+   } );
+}
+
+void Ipv4McastCounterControlSm::handleClearCountersOnMrouteRequest( CounterIndex const & counterKey ) {
+   VEK_TRACE( trace, 6, "handleClearCountersOnMrouteRequest counterKey: ", counterKey );
+   if( clearConfig_->clearCountersRequest( counterKey ) )
+      mrouteCounters_.clearCounterEntry( counterKey );
+}
+
+} // namespace KoraCounters

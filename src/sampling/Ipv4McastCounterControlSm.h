@@ -1,0 +1,45 @@
+#pragma once
+// Counts the packets of each IPv4 multicast route, and publishes them in "counter/ipv4Mcast", with their rates.
+
+#include "engine/FlexCounterControlSm.h"
+#include "features/Routing.h"
+#include "flex/KeyMap.h"
+#include "flexcounters/ClearConfig.h"
+
+namespace KoraCounters {
+
+class Ipv4McastCounterControlSm : public FlexCounterControlSm {
+ public:
+   Ipv4McastCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
+      Vek::Ptr<FlexCounterCommonSmInfo> const & common );
+
+   void updateCounters(
+      FeatureId feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) override;
+
+ private:
+   using CounterIndex = FlexCounters::CounterIndex;
+   using CounterKeyTable = FlexCounters::CounterKeyTable;
+   using ClearConfig = Uxo::FlexCounter::Ipv4McastCliClearConfig;
+
+   static constexpr Vek::Seconds pollingPeriod = 5;
+
+   void setupCounterMemory() override;
+   void cleanupCounterMemory() override;
+   void updateRates();
+   void removeStaleCounters();
+   void deleteCounterEntry( CounterIndex counterKey );
+   void handleActiveCounterKeyUpdate( CounterIndex const & counterKey );
+   void handleClearCountersOnMrouteRequest( CounterIndex const & counterKey );
+
+   CounterPublisher<CounterIndex> mrouteCounters_{ "counter/ipv4Mcast" };
+   Vek::Ptr<FlexCounters::RateCounterTable> const rateCounterTable_;
+   std::unordered_map<CounterIndex, FlexCounters::PacketsAndOctets> rated_; // the totals that the rates include
+   Vek::Seconds ratesTime_ = 0;
+   KeyMap<Hardware::Kora::CounterHwKeyMapTable> const counterKeyMap_;
+   Vek::Ptr<Routing::Multicast::Fib::VrfConfig const> const mcastVrfConfig_;
+   Vek::Watch<CounterKeyTable const> const activeCounterKeyTable_;
+   Vek::Watch<ClearConfig const> const clearConfig_;
+   Vek::Timer updateRatesTimer_;
+};
+
+} // namespace KoraCounters

@@ -1,0 +1,49 @@
+#include "sampling/SampledFlowTrackingCounterControlSm.h"
+
+namespace KoraCounters {
+
+using FlexCounters::SampledFlowTracking_;
+using FlowTracking::IpFlowKey;
+
+namespace {
+Vek::Trace trace( "SampledFlowTrackingCounterControlSm" );
+}
+
+SampledFlowTrackingCounterControlSm::SampledFlowTrackingCounterControlSm(
+   Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
+   Vek::Ptr<FlexCounterCommonSmInfo> const & common )
+   : FlexCounterControlSm( status, common, trace ),
+     counterKeyMap_( common->entityManager(), "hardware/kora/counter/sampledFlowTracking/counterkeymap" ),
+     hoFlowStatus_( mountTable<HoFlowStatus>(
+                       common->entityManager(), "flowtracking/sampled/hwOffload/status", VekPlinx::notified ),
+        this, { { HoFlowStatus::hoFlowAttr, &SampledFlowTrackingCounterControlSm::handleHoFlow } } ) {
+   VEK_ASSERT( hoFlowStatus_ );
+   allowedFeatures()->featureIdIs( SampledFlowTracking_ );
+   isPublished( flowCounters_ );
+   handleInitialized();
+}
+
+void SampledFlowTrackingCounterControlSm::updateCounters(
+   FeatureId feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) {
+   VEK_TRACE( trace, 7, "updateCounters featureId: ", feature, " fapId: ", fap, " coreId: ", core,
+      " counterHwAddr: ", counterHwAddr, " packetCount: ", packets, " octetCount: ", octets );
+   VEK_ASSERT( feature == SampledFlowTracking_, "unsupported feature ", feature );
+   CounterHwKey const hwKey{ counterHwAddr, fap };
+   if( auto const flow = counterKeyMap_.object( hwKey ) )
+      flowCounters_.updateCounterEntry(
+         flow->flowKey, { packets, octets, flow->intfId, Vek::System::currentTimeUtc() } );
+   else
+      VEK_TRACE( trace, 6, "updateCounters No Sampled flow trackimg keymap entry for hwKey: ", hwKey );
+}
+
+void SampledFlowTrackingCounterControlSm::setupCounterMemory() {
+   FlexCounterControlSm::setupCounterMemory();
+   flowCounters_.forEachKey( [ this ]( IpFlowKey const & flowKey ) { handleHoFlow( flowKey ); } ); // may be gone
+}
+
+void SampledFlowTrackingCounterControlSm::handleHoFlow( IpFlowKey const & flowKey ) {
+   if( !hoFlowStatus_->hoFlowHas( flowKey ) )
+      flowCounters_.deleteCounterEntry( flowKey );
+}
+
+} // namespace KoraCounters

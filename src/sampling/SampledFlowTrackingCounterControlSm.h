@@ -1,0 +1,44 @@
+#pragma once
+// Counts the flows that the chips sample by themselves, and publishes them in "counter/sampledFlowTracking", with the
+// interface and the time at which a flow was seen last. Nobody clears them.
+
+#include "engine/FlexCounterControlSm.h"
+#include "features/Sampling.h"
+#include "flex/KeyMap.h"
+
+namespace KoraCounters {
+
+struct FlowCounts {
+   U64 packets = 0;
+   U64 bytes = 0;
+   Nelto::IntfId intfId;
+   F64 lastTime = 0; // UTC
+
+   FlowCounts & operator+=( FlowCounts const & other ) {
+      *this = { packets + other.packets, bytes + other.bytes, other.intfId, other.lastTime };
+      return *this;
+   }
+
+   VEK_VALUE( FlowCounts, packets, bytes, intfId, lastTime );
+};
+
+class SampledFlowTrackingCounterControlSm : public FlexCounterControlSm {
+ public:
+   SampledFlowTrackingCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
+      Vek::Ptr<FlexCounterCommonSmInfo> const & common );
+
+   void updateCounters(
+      FeatureId feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) override;
+
+ private:
+   using HoFlowStatus = FlowTracking::HoFlowStatus;
+
+   void setupCounterMemory() override;
+   void handleHoFlow( FlowTracking::IpFlowKey const & flowKey );
+
+   CounterPublisher<FlowTracking::IpFlowKey, FlowCounts> flowCounters_{ "counter/sampledFlowTracking", 16384 };
+   KeyMap<Hardware::Kora::SampFlowTrackCounterHwKeyMapTable> const counterKeyMap_;
+   Vek::Watch<HoFlowStatus const> const hoFlowStatus_;
+};
+
+} // namespace KoraCounters

@@ -1,0 +1,223 @@
+#include "sampling/SflowAccelCounterControlSm.h"
+
+#include "env/Env.h"
+#include "flex/KeyMap.h"
+#include "flitlogger/Flitlogger.h"
+#include "kora/CrpsCounters.h"
+
+namespace KoraCounters {
+
+using namespace Hardware::SflowAccel;
+using FlexCounters::SflowAccel_;
+using Flitlogger::defaultFlitloggerHandle;
+using Hardware::Kora::CrpsCounters;
+using Hardware::Kora::Status;
+using Nelto::IntfId;
+
+namespace {
+
+Vek::Trace trace( "SflowAccelCounterControlSm" );
+
+constexpr char const * lastReadPath = "flexCounters/counterTable/SflowAccel";
+constexpr char const * countersPath = "hardware/sflowAccel/counters";
+
+// Datagrams are counted by the chips' eventors. Off: each sample makes one.
+bool toggleJ2SflowAccelEventorEnabled() {
+   static bool const enabled = getToggleState( "J2SflowAccelEventor", "Kora.json", true );
+   return enabled;
+}
+
+} // namespace
+
+#define SFLOW_TRACE( level, ... ) VEK_TRACE( trace, level, "SflowAccelCounterControlSm::", __VA_ARGS__ )
+
+SflowAccelCounterControlSm::SflowAccelCounterControlSm(
+   Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
+   Vek::Ptr<FlexCounterCommonSmInfo> const & common,
+   Vek::Ptr<IreEventorCounterTable const> const & ireEventorCounterTable )
+   : FlexCounterControlSm( status, common, trace ),
+     sflowAccelConfig_( entity<Config const>( "hardware/sflowAccel/config" ) ),
+     sflowCounterConfig_( entity<Sflow::CounterConfig const>( "sflow/counterConfig" ), this,
+        { { Sflow::CounterConfig::clearGenerationAttr, &SflowAccelCounterControlSm::handleCountersCleared } } ),
+     sflowAccelPPMapping_( entity<PPMapping const>( "hardware/kora/sflowAccel/sflowPPMapping" ), this,
+        { { PPMapping::counterIdxAttr, &SflowAccelCounterControlSm::handleIntf },
+           { PPMapping::portChannelFapIdAttr, &SflowAccelCounterControlSm::handleIntf } } ),
+     ireEventorCounterTable_( ireEventorCounterTable, this,
+        { { IreEventorCounterTable::ireEventorCounterAttr, &SflowAccelCounterControlSm::handleIreEventorCounter } } ),
+     koraStatus_( common->koraStatus(), this,
+        { { Status::portMapVersionNumberAttr, &SflowAccelCounterControlSm::handlePortMapVersion } } ) {
+   VEK_ASSERT( sflowAccelConfig_ && sflowCounterConfig_ && sflowAccelPPMapping_ && koraStatus_ );
+   allowedFeatures()->featureIdIs( SflowAccel_ );
+   handleInitialized();
+}
+
+// ---- Memory ----
+
+void SflowAccelCounterControlSm::setupCounterMemory() {
+   SFLOW_TRACE( 1, "setupCounterMemory" );
+   auto const & entities = commonSmInfo()->entityManager();
+   lastReadTable_ = mountTable<SflowAccelCounterTable>( entities, lastReadPath, VekPlinx::writer );
+   sflowAccelTable_ = mountTable<Counters>( entities, countersPath, VekPlinx::writer );
+   if( ireEventorCounterTable_ )
+      for( auto const & its : ireEventorCounterTable_->ireEventorCounter() )
+         ireEventorCounterLastRead_[ its.key.fapId ] = its.packetCount;
+   handlePortMapVersion();
+   handleCountersCleared();
+}
+
+void SflowAccelCounterControlSm::cleanupCounterMemory() {
+   SFLOW_TRACE( 1, "cleanupCounterMemory" );
+   counterKeyToIntfId_.clear();
+   intfIdToCounterKey_.clear();
+   ireEventorCounterLastRead_.clear();
+   std::exchange( sflowAccelTable_, nullptr )->fpgaCounterDelAll();
+   std::exchange( lastReadTable_, nullptr )->entryDelAll();
+   VekPlinx::Mount tables( commonSmInfo()->entityManager() );
+   tables.doUnmount( countersPath );
+   tables.doUnmount( lastReadPath );
+}
+
+// ---- Which counter belongs to which interface ----
+
+void SflowAccelCounterControlSm::forgetIntf( IntfId const & intfId ) {
+   auto const its = intfIdToCounterKey_.extract( intfId );
+   if( !its )
+      return;
+   auto const named = counterKeyToIntfId_.find( its.mapped() );
+   if( named != counterKeyToIntfId_.end() && named->second == intfId ) // else another interface has taken it over
+      counterKeyToIntfId_.erase( named );
+}
+
+void SflowAccelCounterControlSm::handleIntf( IntfId const & intfId ) {
+   SFLOW_TRACE( 1, "handleIntf" );
+   if( !lastReadTable_ )
+      return;
+   if( !sflowAccelPPMapping_->counterIdxHas( intfId ) ) {
+      SFLOW_TRACE( 8, "handleIntf, delete, intfId: ", intfId );
+      forgetIntf( intfId );
+      return;
+   }
+   U32 const counterIdx = sflowAccelPPMapping_->counterIdx( intfId );
+   SFLOW_TRACE( 8, "handleIntf, insert, intfId: ", intfId, ", counterIdx: ", counterIdx );
+   if( !koraStatus_->portMapValid() ) {
+      SFLOW_TRACE( 0, "handleIntf, invalid portMap while processing intfId: ", intfId );
+      return;
+   }
+   forgetIntf( intfId );
+   FapId const fap = fapIdFromIntf( intfId );
+   LocalCoreId const core = fap.isNull() ? LocalCoreId::null() : PPMapping::eoamActiveCore( koraStatus_.get(), fap );
+   if( core.isNull() )
+      return;
+   CounterKey const key{ counterIdx, core, fap };
+   if( !lastReadTable_->entryHas( key ) )
+      lastReadTable_->entryIs( { key } );
+   intfIdToCounterKey_[ intfId ] = key;
+   counterKeyToIntfId_[ key ] = intfId;
+}
+
+FapId SflowAccelCounterControlSm::fapIdFromIntf( IntfId const & intfId ) const {
+   if( Nelto::PortChannelIntfId::isPortChannelIntfId( intfId ) ) {
+      if( sflowAccelPPMapping_->portChannelFapIdHas( intfId ) )
+         return sflowAccelPPMapping_->portChannelFapId( intfId );
+      SFLOW_TRACE( 0, "fapIdFromIntf, fapId not mapped to lag intf ", intfId );
+   } else {
+      if( koraStatus_->systemPhyPortIdHas( intfId ) )
+         return koraStatus_->portMap( koraStatus_->systemPhyPortId( intfId ) ).fapId;
+      SFLOW_TRACE( 0, "fapIdFromIntf, sppid not mapped to intf ", intfId );
+   }
+   return FapId::null();
+}
+
+void SflowAccelCounterControlSm::handlePortMapVersion() {
+   SFLOW_TRACE( 1, "handlePortMapVersion portMapVersionNumber: ", koraStatus_->portMapVersionNumber() );
+   if( !lastReadTable_ || !koraStatus_->portMapValid() )
+      return;
+   counterKeyToIntfId_.clear();
+   intfIdToCounterKey_.clear();
+   for( auto const & [ intfId, counterIdx ] : sflowAccelPPMapping_->counterIdx() )
+      handleIntf( intfId );
+   for( auto const & entry : lastReadTable_->entry() )
+      if( !koraStatus_->fapNameHas( entry.key.fap ) )
+         lastReadTable_->entryDel( entry.key );
+   std::erase_if(
+      ireEventorCounterLastRead_, [ this ]( auto const & its ) { return !koraStatus_->fapNameHas( its.first ); } );
+}
+
+// ---- Counts ----
+
+void SflowAccelCounterControlSm::updateCounters(
+   FeatureId, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) {
+   if( !lastReadTable_ ) {
+      FLIT( defaultFlitloggerHandle,
+         "SflowAccelCounterControlSm::updateCounters() Counter table does not exist for featureId ",
+         U32{ SflowAccel_ } );
+      return;
+   }
+   SFLOW_TRACE( 8, "updateCounters, got fapId ", fap, ", coreId ", core, ", hwAddr ", counterHwAddr, ", packets ",
+      packets, ", octets ", octets );
+   auto const & revision = koraStatus_->fapRevision( fap );
+   if( revision == Hardware::Kora::FapRevision() ) {
+      FLIT( defaultFlitloggerHandle, "SflowAccelCounterControlSm::updateCounters() fapRevision unknown" );
+      return;
+   }
+   U32 const width = CrpsCounters::crpsCountersFactory( revision.majorRev )->narrowEntryBitLength();
+   if( !width ) {
+      FLIT( defaultFlitloggerHandle, "SflowAccelCounterControlSm::updateCounters() invalid narrowEntryBitLength" );
+      return;
+   }
+   CounterKey const key{ counterHwAddr, core, fap };
+   if( !counterKeyToIntfId_.contains( key ) ) {
+      FLIT( defaultFlitloggerHandle, "SflowAccelCounterControlSm::updateCounters() invalid update for tableKey( ",
+         fap, ", ", core, ", ", counterHwAddr, " )" );
+      return;
+   }
+   auto & lastRead = lastReadTable_->entry();
+   auto const entry = lastRead.lookup( key );
+   if( !entry ) {
+      FLIT( defaultFlitloggerHandle, "SflowAccelCounterControlSm::updateCounters() expected key( ", fap, ",", core,
+         ",", counterHwAddr, " ) not present" );
+      return;
+   }
+   U64 const last = entry->lastReadCount;
+   bool const wrapped = packets < last;
+   SFLOW_TRACE( 8, "updateCounters, ", wrapped ? "counter overflowed" : "packet counts",
+      ", previous packet count: ", last, ", current packet count: ", packets );
+   U64 const samples = packets - last + ( wrapped && width < 64 ? U64( 1 ) << width : 0 );
+   if( samples )
+      updateSflowAccelCounters( samples, toggleJ2SflowAccelEventorEnabled() ? 0 : samples );
+   lastRead.is( { key, packets } );
+}
+
+void SflowAccelCounterControlSm::handleIreEventorCounter( IreEventorCounterKey const & key ) {
+   SFLOW_TRACE( 1, "handleIreEventorCounter ", key );
+   if( !toggleJ2SflowAccelEventorEnabled() || !lastReadTable_
+      || !ireEventorCounterTable_->ireEventorCounterHas( key ) )
+      return;
+   U64 const current = ireEventorCounterTable_->ireEventorCounter( key ).packetCount;
+   U64 const previous = std::exchange( ireEventorCounterLastRead_[ key.fapId ], current );
+   if( current > previous )
+      updateSflowAccelCounters( 0, current - previous );
+}
+
+void SflowAccelCounterControlSm::updateSflowAccelCounters( U64 samples, U64 datagrams ) {
+   SFLOW_TRACE( 1, "updateSflowAccelCounters" );
+   FpgaCounter diff{ .accelId = AccelId::totalAccelId() };
+   diff.counter = { samples, datagrams, samples, samples, 0, samples, 0, datagrams,
+      samples * sflowAccelConfig_->sampleMultiplier() };
+   auto const current = sflowAccelTable_->fpgaCounter().lookup( AccelId::totalAccelId() );
+   FpgaCounter const counters = current.value_or( FpgaCounter{ .accelId = AccelId::totalAccelId(),
+                                   .clearGeneration = sflowCounterConfig_->clearGeneration() } )
+      + diff;
+   SFLOW_TRACE( 8, "updateSflowAccelCounters,  currentCounters: ", current.value_or( FpgaCounter() ),
+      " diffCounters: ", diff, " sflowAccelCounters: ", counters );
+   sflowAccelTable_->fpgaCounterIs( counters );
+}
+
+void SflowAccelCounterControlSm::handleCountersCleared() {
+   SFLOW_TRACE( 1, "handleCountersCleared" );
+   U32 const generation = sflowCounterConfig_->clearGeneration();
+   if( sflowAccelTable_ && sflowAccelTable_->fpgaCounter( AccelId::totalAccelId() ).clearGeneration < generation )
+      sflowAccelTable_->fpgaCounterIs( { .accelId = AccelId::totalAccelId(), .clearGeneration = generation } );
+}
+
+} // namespace KoraCounters

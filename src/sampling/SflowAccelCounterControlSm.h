@@ -1,0 +1,50 @@
+#pragma once
+// Counts the samples that the accelerator takes and the datagrams that it sends, over all chips, and publishes them in
+// "hardware/sflowAccel/counters". The chips tell running totals that wrap; only what they rise by is new.
+
+#include "engine/FlexCounterControlSm.h"
+#include "features/Sampling.h"
+#include "sampling/IreEventorCounterTable.h"
+#include "sflowaccel/SflowAccel.h"
+
+namespace KoraCounters {
+
+class SflowAccelCounterControlSm : public FlexCounterControlSm {
+ public:
+   SflowAccelCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
+      Vek::Ptr<FlexCounterCommonSmInfo> const & common,
+      Vek::Ptr<IreEventorCounterTable const> const & ireEventorCounterTable );
+
+   // `packets` is the counter's total.
+   void updateCounters(
+      FeatureId feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) override;
+
+ private:
+   using CounterKey = Hardware::SflowAccel::SflowAccelCounterKey;
+   using PPMapping = Hardware::Kora::SflowAccelPPMapping;
+
+   void setupCounterMemory() override;
+   void cleanupCounterMemory() override;
+
+   void handleIntf( Nelto::IntfId const & intfId );
+   void handlePortMapVersion();
+   FapId fapIdFromIntf( Nelto::IntfId const & intfId ) const; // null: not known
+   void forgetIntf( Nelto::IntfId const & intfId );
+
+   void handleIreEventorCounter( IreEventorCounterKey const & key );
+   void handleCountersCleared();
+   void updateSflowAccelCounters( U64 samples, U64 datagrams );
+
+   Vek::Ptr<Hardware::SflowAccel::SflowAccelCounterTable> lastReadTable_; // null while nothing is counted
+   Vek::Ptr<Hardware::SflowAccel::Counters> sflowAccelTable_;
+   std::unordered_map<Nelto::IntfId, CounterKey> intfIdToCounterKey_;
+   std::unordered_map<CounterKey, Nelto::IntfId> counterKeyToIntfId_; // what is counted
+   std::unordered_map<FapId, U64> ireEventorCounterLastRead_;
+   Vek::Ptr<Hardware::SflowAccel::Config const> const sflowAccelConfig_;
+   Vek::Watch<Sflow::CounterConfig const> const sflowCounterConfig_;
+   Vek::Watch<PPMapping const> const sflowAccelPPMapping_;
+   Vek::Watch<IreEventorCounterTable const> const ireEventorCounterTable_;
+   Vek::Watch<Hardware::Kora::Status const> const koraStatus_;
+};
+
+} // namespace KoraCounters

@@ -1,0 +1,71 @@
+#include "tunnel/DecapGroupCounterControlSm.h"
+
+namespace KoraCounters {
+
+using FlexCounters::DecapGroup_;
+using Nelto::IpGenAddr;
+
+namespace {
+
+Vek::Trace trace( "DecapGroupCounterControlSm" );
+
+bool isZero( IpGenAddr const & address ) {
+   return ( address.af != IpGenAddr::ipv4 && address.af != IpGenAddr::ipv6 )
+      || address.bytes == decltype( address.bytes )();
+}
+
+} // namespace
+
+DecapGroupCounterControlSm::DecapGroupCounterControlSm(
+   Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
+   Vek::Ptr<FlexCounterCommonSmInfo> const & common )
+   : FlexCounterControlSm( status, common, trace ),
+     counterKeyMap_( common->entityManager(), "hardware/kora/counter/decapGroup/counterkeymap", trace, "DecapGroup",
+        " decapIp: ", this, &DecapGroupCounterControlSm::handleDecapIpGone ),
+     countersClearConfig_( entity<ClearConfig const>( "hardware/counter/decapGroup/clear/config" ), this,
+        { { ClearConfig::clearCountersRequestAttr, &DecapGroupCounterControlSm::handleClearCountersRequest } } ) {
+   allowedFeatures()->featureIdIs( DecapGroup_ );
+   isPublished( decapGroupCounters_ );
+   handleInitialized();
+}
+
+void DecapGroupCounterControlSm::setupCounterMemory() {
+   FlexCounterControlSm::setupCounterMemory();
+   counterKeyMap_.start();
+}
+
+void DecapGroupCounterControlSm::cleanupCounterMemory() {
+   counterKeyMap_.stop();
+   FlexCounterControlSm::cleanupCounterMemory();
+}
+
+void DecapGroupCounterControlSm::updateCounters(
+   FeatureId feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) {
+   VEK_TRACE( trace, 9, "updateCounters featureId: ", feature, " fapId: ", fap, " coreId: ", core,
+      " counterHwAddr: ", counterHwAddr, " packetCount: ", packets, " octetCount: ", octets );
+   VEK_ASSERT( feature == DecapGroup_ );
+   if( !counterMemoryInitialized() ) {
+      VEK_TRACE( trace, 2, "updateCounters ignoring CRPS entry DecapGroup feature not initialized" );
+      return;
+   }
+   U8 const ptrType = fapGeneratesInLifIndexCounterPtrs( commonSmInfo()->koraStatus()->fapType( fap ) ) ? 1 : 2;
+   if( auto const decapIp = counterKeyMap_.object( { counterHwAddr, ptrType } ) )
+      decapGroupCounters_.updateCounterEntry( *decapIp, { packets, octets } );
+   else
+      VEK_TRACE( trace, 2, "updateCounters DecapIp not found for counterAddress: ", counterHwAddr );
+}
+
+void DecapGroupCounterControlSm::handleClearCountersRequest( IpGenAddr const & decapIp ) {
+   VEK_TRACE( trace, 1, "handleClearCountersRequest key: ", decapIp );
+   if( !counterMemoryInitialized() )
+      VEK_TRACE( trace, 3, "handleClearCountersRequest DecapGroup counter feature is not initialzed!" );
+   else if( !countersClearConfig_->clearCountersRequest( decapIp ) )
+      VEK_TRACE( trace, 3, "handleClearCountersRequest Skip clear request for CounterClearKey: ", decapIp,
+         " Request value is not True." );
+   else if( isZero( decapIp ) )
+      VEK_TRACE( trace, 3, "handleClearCountersRequest Decap IP address is zero, skip it." );
+   else
+      decapGroupCounters_.clearCounterEntry( decapIp );
+}
+
+} // namespace KoraCounters

@@ -1,0 +1,31 @@
+#pragma once
+// Counts what is taken out of tunnels, by the address at which they end, and publishes it in "counter/decapGroup".
+
+#include "engine/FlexCounterControlSm.h"
+#include "flex/KeyMapMirror.h"
+#include "flexcounters/ClearConfig.h"
+
+namespace KoraCounters {
+
+class DecapGroupCounterControlSm : public FlexCounterControlSm {
+ public:
+   DecapGroupCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
+      Vek::Ptr<FlexCounterCommonSmInfo> const & common );
+
+   void updateCounters(
+      FeatureId feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) override;
+
+ private:
+   using ClearConfig = Uxo::FlexCounter::DecapGroupCliClearConfig;
+
+   void setupCounterMemory() override;
+   void cleanupCounterMemory() override;
+   void handleDecapIpGone( Nelto::IpGenAddr const & decapIp ) { decapGroupCounters_.deleteCounterEntry( decapIp ); }
+   void handleClearCountersRequest( Nelto::IpGenAddr const & decapIp );
+
+   CounterPublisher<Nelto::IpGenAddr> decapGroupCounters_{ "counter/decapGroup" };
+   KeyMapMirror<Hardware::Kora::DecapGroupCounterHwKeyMapTable> counterKeyMap_;
+   Vek::Watch<ClearConfig const> const countersClearConfig_;
+};
+
+} // namespace KoraCounters

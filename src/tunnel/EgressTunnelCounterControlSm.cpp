@@ -1,0 +1,147 @@
+#include "tunnel/EgressTunnelCounterControlSm.h"
+
+#include "flitlogger/Pairedlog.h"
+
+namespace KoraCounters {
+
+using namespace FlexCounters;
+using namespace SrTePolicy;
+using Nelto::IpGenAddr;
+using Tunnel::TunnelTable::TunnelId;
+using Vxlan::VxlanHwCounter;
+
+namespace {
+
+Vek::Trace trace( "EgressTunnelCounterControlSm" );
+
+CounterIndex tunnelOfVtep( IpGenAddr const & vtep ) {
+   return TunnelId::convertToTunnelValue( Tunnel::TunnelTable::vtep_, vtep.v4Addr().hash() );
+}
+
+} // namespace
+
+EgressTunnelCounterControlSm::EgressTunnelCounterControlSm(
+   Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
+   Vek::Ptr<FlexCounterCommonSmInfo> const & common )
+   : FlexCounterControlSm( status, common, trace ),
+     counterKeys_( common->entityManager(), trace, this, &EgressTunnelCounterControlSm::handleTunnelGone ),
+     tunnelIdToPolicyKey_( mountTable<TunnelIdToPolicyKey>(
+        common->entityManager(), "srTePolicy/tunnelIdToPolicyKey", VekPlinx::reader ) ),
+     policyKeyToIdMap_( entity<PolicyKeyToIdMap const>( "te/segmentrouting/srtepolicy/policykeyidmap" ) ),
+     policySelectionInput_( entity<PolicySelectionInput const>( "te/segmentrouting/srtepolicy/allpolicy" ) ),
+     vxlanHwStatusDir_( entity<Vxlan::VxlanHwStatusDir const>( "vxlan/hardware/status" ) ),
+     vxlanHwHerVtepStatusDir_(
+        entity<Uxo::VXLAN::UxoVxlanHwHerVtepStatusDir const>( "hardware/kora/tunnel/vxlan/herVtepStatus" ) ),
+     clearConfig_( entity<TunnelCliClearConfig const>( "hardware/counter/tunnel/clear/config" ), this,
+        { { TunnelCliClearConfig::clearCountersRequestAttr,
+           &EgressTunnelCounterControlSm::handleClearCountersOnTunnelRequest } } ),
+     policyClearConfig_( entity<PolicyCliClearConfig const>( "te/segmentrouting/srtepolicy/policycounterclear" ),
+        this,
+        { { PolicyCliClearConfig::policyClearRequestAttr,
+             &EgressTunnelCounterControlSm::handleClearCountersOnPolicyRequest },
+           { PolicyCliClearConfig::clearAllAttr,
+              &EgressTunnelCounterControlSm::handleClearAllPolicyCountersRequest } } ),
+     vxlanClearConfig_( entity<VxlanHwCounter const>( "vxlan/hardware/counter" ), this,
+        { { VxlanHwCounter::vtepClearRequestAttr,
+           &EgressTunnelCounterControlSm::handleClearCountersOnVtepRequest } } ) {
+   for( FeatureId const feature : { EgressTunnel_, EgressTunnel32_, EgressTunnel28_ } )
+      allowedFeatures()->featureIdIs( feature );
+   isPublished( tunnelCounters_ );
+   isPublished( policyCounters_ );
+   handleInitialized();
+   handleClearAllPolicyCountersRequest();
+}
+
+void EgressTunnelCounterControlSm::setupCounterMemory() {
+   FlexCounterControlSm::setupCounterMemory();
+   removeStaleCounters();
+}
+
+void EgressTunnelCounterControlSm::removeStaleCounters() { // of tunnels that went while nothing was counted
+   VEK_TRACE( trace, 1, "removeStaleCounters" );
+   if( auto const inUse = counterKeys_.inUse() )
+      tunnelCounters_.forEachKey( [ & ]( CounterIndex index ) {
+         if( !inUse->contains( index ) )
+            tunnelCounters_.deleteCounterEntry( index );
+      } );
+}
+
+void EgressTunnelCounterControlSm::updateCounters(
+   FeatureId feature, FapId fap, LocalCoreId, U32 counterHwAddr, U64 packets, U64 octets ) {
+   if( !counterMemoryInitialized() ) {
+      PAIRED( trace, "EgressTunnelCounterControlSm:: Counter table does not exist for featureId %s",
+         U32{ EgressTunnel_ } );
+      return;
+   }
+   auto const index = counterKeys_.counterIndex( { counterHwAddr, fap } );
+   if( !index ) {
+      PAIRED(
+         trace, "EgressTunnelCounterControlSm:: entry not found for counterHwAddr %s fapId %s", counterHwAddr, fap );
+      return;
+   }
+   PacketsAndOctets const counts{ packets, correctedOctets( feature, fap, packets, octets ) };
+   tunnelCounters_.updateCounterEntry( *index, counts );
+   auto const tunnelId = TunnelCounterKeys::tunnelId( *index );
+   if( !tunnelId )
+      PAIRED( trace, "EgressTunnelCounterControlSm:: Invalid counterKey %s", *index );
+   else if( auto const policy =
+               tunnelIdToPolicyKey_ ? tunnelIdToPolicyKey_->policyKey().lookup( *tunnelId ) : std::nullopt )
+      policyCounters_.updateCounterEntry( policy->policyKey, counts );
+}
+
+// ---- Clears ----
+
+void EgressTunnelCounterControlSm::clearCounters( Vek::String const & intfName ) {
+   VEK_TRACE( trace, 1, "handleClearCountersOnIntfRequest intfName: ", intfName );
+   if( intfName == "all" )
+      tunnelCounters_.clearAllCounters(); // policies are cleared by a request of their own
+   else
+      tunnelCounters_.forEachKey( [ & ]( CounterIndex index ) {
+         auto const tunnelId = TunnelCounterKeys::tunnelId( index );
+         if( tunnelId && Tunnel::TunnelTable::L3IntfTunnelTableBase::tunnelIntfId( *tunnelId ) == intfName )
+            tunnelCounters_.clearCounterEntry( index );
+      } );
+}
+
+void EgressTunnelCounterControlSm::handleClearCountersOnTunnelRequest(
+   Uxo::FlexCounter::TunnelCounterKey const & tunnelCounterKey ) {
+   VEK_TRACE( trace, 1, "handleClearCountersOnTunnelRequest tunnelCounterKey: ", tunnelCounterKey );
+   tunnelCounters_.clearCounterEntry( tunnelCounterKey );
+}
+
+void EgressTunnelCounterControlSm::handleClearCountersOnPolicyRequest( PolicyKey const & policyKey ) {
+   VEK_TRACE( trace, 1, "handleClearCountersOnPolicyRequest policyKey: ", policyKey );
+   if( !policyClearConfig_->policyClearRequestHas( policyKey ) )
+      return;
+   for( TunnelId const tunnelId : tunnelIdsForPolicy( policyKey, policyKeyToIdMap_, policySelectionInput_ ) )
+      tunnelCounters_.clearCounterEntry( tunnelId.value() );
+   policyCounters_.clearCounterEntry( policyKey );
+}
+
+void EgressTunnelCounterControlSm::handleClearAllPolicyCountersRequest() {
+   VEK_TRACE( trace, 1, "handleClearAllPolicyCountersRequest" );
+   if( !policyClearConfig_ || !policyClearConfig_->clearAll() )
+      return;
+   if( policyKeyToIdMap_ )
+      for( auto const & [ policyKey, id ] : policyKeyToIdMap_->policyId() )
+         for( TunnelId const tunnelId : tunnelIdsForPolicy( policyKey, policyKeyToIdMap_, policySelectionInput_ ) )
+            tunnelCounters_.clearCounterEntry( tunnelId.value() );
+   policyCounters_.clearAllCounters();
+}
+
+void EgressTunnelCounterControlSm::handleClearCountersOnVtepRequest( IpGenAddr const & vtep ) {
+   VEK_TRACE( trace, 1, "handleClearCountersOnVtepRequest VTEP: ", vtep );
+   if( !vtep.isBroadcast() ) {
+      tunnelCounters_.clearCounterEntry( tunnelOfVtep( vtep ) );
+      return;
+   }
+   if( vxlanHwStatusDir_ )
+      for( auto const & [ intfId, status ] : vxlanHwStatusDir_->vxlanHwStatus() )
+         for( IpGenAddr const & its : status->vtepToVlanList() )
+            tunnelCounters_.clearCounterEntry( tunnelOfVtep( its ) );
+   if( vxlanHwHerVtepStatusDir_ )
+      for( IpGenAddr const & its : vxlanHwHerVtepStatusDir_->herVtepStatus() )
+         tunnelCounters_.clearCounterEntry( tunnelOfVtep( its ) );
+}
+
+} // namespace KoraCounters

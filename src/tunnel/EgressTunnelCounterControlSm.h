@@ -1,0 +1,49 @@
+#pragma once
+// Counts what leaves through tunnels, and through the segment-routing policies that they carry, and publishes it in
+// "counter/tunnel" and "srTePolicy/policyCounterTable".
+
+#include "engine/FlexCounterControlSm.h"
+#include "flexcounters/ClearConfig.h"
+#include "tunnel/TunnelCounterKeys.h"
+#include "uxo/Uxo.h"
+
+namespace KoraCounters {
+
+class EgressTunnelCounterControlSm : public FlexCounterControlSm {
+ public:
+   EgressTunnelCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
+      Vek::Ptr<FlexCounterCommonSmInfo> const & common );
+
+   void updateCounters(
+      FeatureId feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) override;
+
+ private:
+   using CounterIndex = FlexCounters::CounterIndex;
+   using TunnelCliClearConfig = Uxo::FlexCounter::TunnelCliClearConfig;
+   using PolicyCliClearConfig = SrTePolicy::Counters::PolicyCliClearConfig;
+
+   void setupCounterMemory() override;
+   void removeStaleCounters();
+   void handleTunnelGone( CounterIndex index ) { tunnelCounters_.deleteCounterEntry( index ); }
+
+   void clearCounters( Vek::String const & intfName ) override;
+   void handleClearCountersOnTunnelRequest( Uxo::FlexCounter::TunnelCounterKey const & tunnelCounterKey );
+   void handleClearCountersOnPolicyRequest( SrTePolicy::PolicyKey const & policyKey );
+   void handleClearAllPolicyCountersRequest();
+   void handleClearCountersOnVtepRequest( Nelto::IpGenAddr const & vtep );
+
+   CounterPublisher<CounterIndex> tunnelCounters_{ "counter/tunnel" };
+   CounterPublisher<SrTePolicy::PolicyKey> policyCounters_{ "srTePolicy/policyCounterTable/policyCounter",
+      "srTePolicy/policyCounterTable/policySnapshot", 128 };
+   TunnelCounterKeys const counterKeys_;
+   Vek::Ptr<SrTePolicy::TunnelIdToPolicyKey const> const tunnelIdToPolicyKey_;
+   Vek::Ptr<SrTePolicy::PolicyKeyToIdMap const> const policyKeyToIdMap_;
+   Vek::Ptr<SrTePolicy::PolicySelectionInput const> const policySelectionInput_;
+   Vek::Ptr<Vxlan::VxlanHwStatusDir const> const vxlanHwStatusDir_;
+   Vek::Ptr<Uxo::VXLAN::UxoVxlanHwHerVtepStatusDir const> const vxlanHwHerVtepStatusDir_;
+   Vek::Watch<TunnelCliClearConfig const> const clearConfig_;
+   Vek::Watch<PolicyCliClearConfig const> const policyClearConfig_;
+   Vek::Watch<Vxlan::VxlanHwCounter const> const vxlanClearConfig_;
+};
+
+} // namespace KoraCounters

@@ -1,0 +1,88 @@
+#include "tunnel/GreTunnelIntfCounterControlSm.h"
+
+namespace KoraCounters {
+
+using namespace FlexCounters;
+using Nelto::IntfId;
+
+namespace {
+Vek::Trace trace( "GreTunnelIntfCounterControlSm" );
+}
+
+GreTunnelIntfCounterControlSm::GreTunnelIntfCounterControlSm(
+   Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
+   Vek::Ptr<FlexCounterCommonSmInfo> const & common )
+   : PolledFeatureSm( status, common, trace ),
+     greTunnelIntfAllFapsCounterInfo_( "KoraCounters/greTunnelIntfAllFapsCounterInfo", 256 ),
+     ingressCounterKeyMap_( common->entityManager(), "hardware/kora/counter/gretunnelintf/ingress/counterkeymap",
+        trace, "GreTunnelInterface", " intfId: ", this, &GreTunnelIntfCounterControlSm::handleIntfGone ),
+     egressCounterKeys_( common->entityManager(), trace, this, &GreTunnelIntfCounterControlSm::handleTunnelGone ) {
+   allowedFeatures()->featureIdIs( GreTunnelIntfIngress_ );
+   allowedFeatures()->featureIdIs( GreTunnelIntfEgress_ );
+   handleInitialized();
+}
+
+IntfId GreTunnelIntfCounterControlSm::tunnelIntfId( CounterIndex index ) {
+   auto const tunnelId = TunnelCounterKeys::tunnelId( index );
+   return tunnelId ? Tunnel::TunnelTable::L3IntfTunnelTableBase::tunnelIntfId( *tunnelId ) : IntfId();
+}
+
+void GreTunnelIntfCounterControlSm::updateCounters(
+   FeatureId feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) {
+   VEK_TRACE( trace, 9, "updateCounters featureId: ", feature, " fapId: ", fap, " coreId: ", core,
+      " counterHwAddr: ", counterHwAddr, " packetCount: ", packets, " octetCount: ", octets );
+   IntfId intfId;
+   if( feature == GreTunnelIntfIngress_ )
+      intfId = ingressCounterKeyMap_.object( { counterHwAddr, FapId::anyFap() } ).value_or( IntfId() );
+   else {
+      VEK_ASSERT( feature == GreTunnelIntfEgress_, "unrecognized featureID in CRPS entry: ", feature );
+      if( auto const index = egressCounterKeys_.counterIndex( { counterHwAddr, fap } ) )
+         intfId = tunnelIntfId( *index );
+   }
+   if( intfId != IntfId() )
+      greTunnelIntfAllFapsCounterInfo_.counterInc( { intfId, feature == GreTunnelIntfEgress_ }, { packets, octets } );
+}
+
+// ---- What is published ----
+
+Vek::Ptr<UxoCounters::GreTunnelIntfCountersSm> GreTunnelIntfCounterControlSm::pollerFactory() {
+   ingressCounterKeyMap_.start();
+   removeStaleCounters();
+   auto const routing = entity<Routing::Hardware::Status const>( "routing/hardware/status" );
+   return Vek::make<UxoCounters::GreTunnelIntfCountersSm>( commonSmInfo()->entityManager(),
+      Uxo::IntfPaths{
+         "interface/config/tunnel/intf", "interface/status/tunnel/intf", "interface/counter/tunnel/fastpath" },
+      routing ? routing->numTunnelIntfs() : 0, [ this ]( IntfId const & intfId ) { return intfStats( intfId ); } );
+}
+
+std::optional<Interface::IntfStatistics> GreTunnelIntfCounterControlSm::intfStats( IntfId const & intfId ) const {
+   VEK_TRACE( trace, 8, "intfStats intfId: ", intfId );
+   if( !Nelto::TunnelIntfId::isTunnelIntfId( intfId ) )
+      return std::nullopt;
+   return intfStatistics( greTunnelIntfAllFapsCounterInfo_, intfId );
+}
+
+// ---- Interfaces that go ----
+
+void GreTunnelIntfCounterControlSm::removeStaleCounters() { // that went while nothing was counted
+   auto const inUse = egressCounterKeys_.inUse();
+   if( !inUse )
+      return;
+   std::set<IntfId> intfIds;
+   for( CounterIndex const index : *inUse )
+      intfIds.insert( tunnelIntfId( index ) );
+   greTunnelIntfAllFapsCounterInfo_.forEachKey( [ & ]( GreTunnelIntfCounterKey const & key ) {
+      if( key.egressPkt && !intfIds.contains( key.intfId ) )
+         greTunnelIntfAllFapsCounterInfo_.counterDel( key );
+   } );
+}
+
+void GreTunnelIntfCounterControlSm::handleIntfGone( IntfId const & intfId ) {
+   greTunnelIntfAllFapsCounterInfo_.counterDel( { intfId, false } );
+}
+
+void GreTunnelIntfCounterControlSm::handleTunnelGone( CounterIndex index ) {
+   greTunnelIntfAllFapsCounterInfo_.counterDel( { tunnelIntfId( index ), true } );
+}
+
+} // namespace KoraCounters

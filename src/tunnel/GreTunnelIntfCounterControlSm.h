@@ -1,0 +1,40 @@
+#pragma once
+// Counts what comes in and leaves through GRE tunnel interfaces, and publishes it in "interface/counter/tunnel/fastpath".
+
+#include "flex/CountTable.h"
+#include "flex/KeyMapMirror.h"
+#include "flex/PolledFeatureSm.h"
+#include "tunnel/TunnelCounterKeys.h"
+
+namespace KoraCounters {
+
+struct GreTunnelIntfCounterKey {
+   Nelto::IntfId intfId;
+   bool egressPkt = false;
+
+   VEK_VALUE( GreTunnelIntfCounterKey, intfId, egressPkt );
+};
+
+class GreTunnelIntfCounterControlSm : public PolledFeatureSm<UxoCounters::GreTunnelIntfCountersSm> {
+ public:
+   GreTunnelIntfCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
+      Vek::Ptr<FlexCounterCommonSmInfo> const & common );
+
+   void updateCounters(
+      FeatureId feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) override;
+
+ private:
+   Vek::Ptr<UxoCounters::GreTunnelIntfCountersSm> pollerFactory() override;
+   std::optional<Interface::IntfStatistics> intfStats( Nelto::IntfId const & intfId ) const;
+
+   static Nelto::IntfId tunnelIntfId( FlexCounters::CounterIndex index ); // empty for other tunnels
+   void removeStaleCounters();
+   void handleIntfGone( Nelto::IntfId const & intfId );
+   void handleTunnelGone( FlexCounters::CounterIndex index );
+
+   CountTable<GreTunnelIntfCounterKey> greTunnelIntfAllFapsCounterInfo_;
+   KeyMapMirror<Hardware::Kora::GreTunnelIntfCounterHwKeyMapTable> ingressCounterKeyMap_;
+   TunnelCounterKeys const egressCounterKeys_;
+};
+
+} // namespace KoraCounters

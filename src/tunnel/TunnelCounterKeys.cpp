@@ -1,0 +1,70 @@
+#include "tunnel/TunnelCounterKeys.h"
+
+namespace KoraCounters {
+
+using Tunnel::TunnelTable::TunnelId;
+
+TunnelCounterKeys::TunnelCounterKeys( Vek::Ptr<Keldo::EntityManager const> const & entities, Vek::Trace const & trace,
+   std::function<void( CounterIndex )> const & gone )
+   : trace_( trace ),
+     gone_( gone ),
+     counterKeyMapTable_(
+        mountTable<KeyMapTable>( entities, "hardware/kora/tunnel/counterkeyinfo", VekPlinx::notified ), this,
+        { { KeyMapTable::entryAttr, &TunnelCounterKeys::handleCounterKeyMapUpdate } } ),
+     activeCounterKeyTable_(
+        mountTable<CounterKeyTable>( entities, "hardware/counter/tunnel/activecounterkeys", VekPlinx::notified ),
+        this, { { CounterKeyTable::counterKeyAttr, &TunnelCounterKeys::handleActiveCounterKeyUpdate } } ) {
+   if( counterKeyMapTable_ )
+      for( auto const & entry : counterKeyMapTable_->entry() )
+         shadow_[ entry.key ] = entry.object;
+}
+
+std::optional<TunnelCounterKeys::CounterIndex> TunnelCounterKeys::counterIndex( CounterHwKey const & key ) const {
+   auto const entry = counterKeyMapTable_ ? counterKeyMapTable_->entry().lookup( key ) : std::nullopt;
+   return entry ? std::optional( entry->object ) : std::nullopt;
+}
+
+std::optional<std::set<TunnelCounterKeys::CounterIndex>> TunnelCounterKeys::inUse() const {
+   std::set<CounterIndex> indexes;
+   bool complete = counterKeyMapTable_ && activeCounterKeyTable_;
+   if( complete ) {
+      for( auto const & entry : counterKeyMapTable_->entry() )
+         indexes.insert( entry.object );
+      for( auto const & active : activeCounterKeyTable_->counterKey() )
+         indexes.insert( active.key );
+      complete = counterKeyMapTable_->entry().complete() && activeCounterKeyTable_->counterKey().complete();
+   }
+   return complete ? std::optional( indexes ) : std::nullopt;
+}
+
+std::optional<TunnelId> TunnelCounterKeys::tunnelId( CounterIndex index ) {
+   return index <= TunnelId::bounds.max ? std::optional( TunnelId( index ) ) : std::nullopt;
+}
+
+// A key that moves on to another tunnel leaves the former one's counts as they are.
+void TunnelCounterKeys::handleCounterKeyMapUpdate( CounterHwKey const & key ) {
+   VEK_TRACE( trace_, 1, "handleCounterKeyMapUpdate counterHwKey: ", key );
+   if( auto const index = counterIndex( key ) ) {
+      shadow_[ key ] = *index;
+      return;
+   }
+   auto const node = shadow_.extract( key );
+   if( !node || tunnelCounterKeyIsActive( node.mapped() ) )
+      return;
+   for( auto const & [ other, index ] : shadow_ )
+      if( index == node.mapped() )
+         return;
+   gone_( node.mapped() );
+}
+
+void TunnelCounterKeys::handleActiveCounterKeyUpdate( CounterIndex const & index ) {
+   VEK_TRACE( trace_, 1, "handleActiveCounterKeyUpdate counterKey: ", index );
+   if( !tunnelCounterKeyIsActive( index ) )
+      gone_( index );
+}
+
+bool TunnelCounterKeys::tunnelCounterKeyIsActive( CounterIndex index ) const {
+   return activeCounterKeyTable_ && activeCounterKeyTable_->counterKeyHas( index );
+}
+
+} // namespace KoraCounters

@@ -1,0 +1,51 @@
+#pragma once
+// Which tunnel a counter of packets that leave stands for. Two tables of other agents tell: one by counter address and
+// FAP, one of the tunnels that are to be counted whatever the chips do at the moment.
+//
+// What users rely on:
+//  - The owner is told of a tunnel whose counts are to go: it is in neither table any more, or has left the second one.
+//  - inUse() gives none while damage hides some of the tunnels, so that nobody takes counts away for that.
+
+#include "features/Routing.h"
+#include "flex/KeyMap.h"
+#include "flexcounters/Tables.h"
+
+#include <set>
+
+namespace KoraCounters {
+
+class TunnelCounterKeys {
+ public:
+   using CounterIndex = FlexCounters::CounterIndex;
+
+   template<class Owner>
+   TunnelCounterKeys( Vek::Ptr<Keldo::EntityManager const> const & entities, Vek::Trace const & trace, Owner * owner,
+      void ( Owner::*gone )( CounterIndex ) )
+      : TunnelCounterKeys( entities, trace, [ owner, gone ]( CounterIndex index ) { ( owner->*gone )( index ); } ) {}
+
+   std::optional<CounterIndex> counterIndex( CounterHwKey const & key ) const;
+
+   std::optional<std::set<CounterIndex>> inUse() const;
+
+   // None: no tunnel has such an index.
+   static std::optional<Tunnel::TunnelTable::TunnelId> tunnelId( CounterIndex index );
+
+ private:
+   using KeyMapTable = Hardware::Kora::CounterHwKeyMapTable;
+   using CounterKeyTable = FlexCounters::CounterKeyTable;
+
+   TunnelCounterKeys( Vek::Ptr<Keldo::EntityManager const> const & entities, Vek::Trace const & trace,
+      std::function<void( CounterIndex )> const & gone );
+
+   void handleCounterKeyMapUpdate( CounterHwKey const & key );
+   void handleActiveCounterKeyUpdate( CounterIndex const & index );
+   bool tunnelCounterKeyIsActive( CounterIndex index ) const;
+
+   Vek::Trace const & trace_;
+   std::function<void( CounterIndex )> const gone_;
+   std::unordered_map<CounterHwKey, CounterIndex> shadow_; // what the first table held last
+   Vek::Watch<KeyMapTable const> const counterKeyMapTable_;
+   Vek::Watch<CounterKeyTable const> const activeCounterKeyTable_;
+};
+
+} // namespace KoraCounters

@@ -1,0 +1,128 @@
+#include "tunnel/VtepDecapCounterControlSm.h"
+
+namespace KoraCounters {
+
+using FlexCounters::VtepDecap_;
+using Nelto::IpGenAddr;
+using Vxlan::VxlanHwCounter;
+
+namespace {
+Vek::Trace trace( "VtepDecapCounterControlSm" );
+}
+
+VtepDecapCounterAddr::VtepDecapCounterAddr( U32 address, Hardware::Kora::FapType fapType ) {
+   if( fapGeneratesInLifIndexCounterPtrs( fapType ) ) {
+      key = { address >> 2 & 0x1fff, 1 };
+      decapType = address & 1 ? drop_ : address & 2 ? known_ : unknown_;
+   } else {
+      key = { address / 3, 2 };
+      decapType = std::array{ known_, unknown_, drop_ }[ address % 3 ];
+   }
+}
+
+VtepDecapCounterControlSm::VtepDecapCounterControlSm(
+   Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
+   Vek::Ptr<FlexCounterCommonSmInfo> const & common )
+   : FlexCounterControlSm( status, common, trace ),
+     counterKeyMap_( common->entityManager(), "hardware/kora/counter/vtepDecap/counterkeymap/config" ),
+     vxlanHwStatusDir_( entity<VxlanHwStatusDir const>( "vxlan/hardware/status" ), this,
+        { { VxlanHwStatusDir::vxlanHwStatusAttr, &VtepDecapCounterControlSm::handleVxlanIntf } } ),
+     herVtepStatusDir_( entity<HerVtepStatusDir const>( "hardware/kora/tunnel/vxlan/herVtepStatus" ), this,
+        { { HerVtepStatusDir::herVtepStatusAttr, &VtepDecapCounterControlSm::handleVtep } } ),
+     vxlanHwCounter_( entity<VxlanHwCounter const>( "vxlan/hardware/counter" ), this,
+        { { VxlanHwCounter::vtepClearRequestAttr, &VtepDecapCounterControlSm::handleVtepClearRequest } } ) {
+   VEK_ASSERT( vxlanHwStatusDir_ && herVtepStatusDir_ && vxlanHwCounter_ );
+   allowedFeatures()->featureIdIs( VtepDecap_ );
+   isPublished( vtepCounters_ );
+   for( auto const & [ intfId, status ] : vxlanHwStatusDir_->vxlanHwStatus() )
+      handleVxlanIntf( intfId );
+   handleInitialized();
+}
+
+void VtepDecapCounterControlSm::updateCounters(
+   FeatureId feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) {
+   VEK_TRACE( trace, 9, "updateCounters featureId: ", feature, " fapId: ", fap, " coreId: ", core,
+      " counterHwAddr: ", counterHwAddr, " packetCount: ", packets, " octetCount: ", octets );
+   if( !counterMemoryInitialized() ) {
+      VEK_TRACE( trace, 2, "updateCounters ignoring CRPS entry VTEP counter feature not initialized" );
+      return;
+   }
+   VEK_ASSERT( feature == VtepDecap_ );
+   VtepDecapCounterAddr const addr( counterHwAddr, commonSmInfo()->koraStatus()->fapType( fap ) );
+   auto const vtep = counterKeyMap_.object( addr.key );
+   if( !vtep ) {
+      VEK_TRACE( trace, 2, "updateCounters VtepIp not found for counterAddress: ", counterHwAddr );
+      return;
+   }
+   VtepDecapCounts counts;
+   counts.byType[ addr.decapType ] = { packets, octets };
+   vtepCounters_.updateCounterEntry( *vtep, counts );
+}
+
+// ---- Tunnel ends that go ----
+
+void VtepDecapCounterControlSm::setupCounterMemory() {
+   FlexCounterControlSm::setupCounterMemory();
+   removeStaleCounters();
+}
+
+void VtepDecapCounterControlSm::removeStaleCounters() { // of those that went while nothing was counted
+   VEK_TRACE( trace, 3, "removeStaleCounters" );
+   IpGenAddr const zero{ IpGenAddr::ipv4 };
+   vtepCounters_.forEachKey( [ & ]( IpGenAddr const & vtep ) {
+      if( vtep == zero || vtepExists( vtep ) )
+         return;
+      VEK_TRACE( trace, 3, "removeStaleCounters remove stale counters for vtep ", vtep );
+      vtepCounters_.deleteCounterEntry( vtep );
+   } );
+}
+
+bool VtepDecapCounterControlSm::vtepExists( IpGenAddr const & vtep ) const {
+   if( herVtepStatusDir_->herVtepStatusHas( vtep ) )
+      return true;
+   for( auto const & [ intfId, status ] : vxlanHwStatusDir_->vxlanHwStatus() )
+      if( status->vtepToVlanListHas( vtep ) )
+         return true;
+   return false;
+}
+
+void VtepDecapCounterControlSm::handleVtep( IpGenAddr const & vtep ) {
+   VEK_TRACE( trace, 1, "handleVtep vtep: ", vtep );
+   if( vtepExists( vtep ) )
+      return;
+   VEK_TRACE( trace, 3, "handleVtep vtep is deleted" );
+   vtepCounters_.deleteCounterEntry( vtep );
+}
+
+void VtepDecapCounterControlSm::handleVxlanIntf( Nelto::IntfId const & intfId ) { // came, went or was replaced
+   auto const former = vxlanHwStatus_.extract( intfId );
+   if( auto const & status = vxlanHwStatusDir_->vxlanHwStatus( intfId ) )
+      vxlanHwStatus_.try_emplace( intfId, status, this,
+         std::initializer_list<Vek::Reaction<VtepDecapCounterControlSm>>{
+            { VxlanHwStatus::vtepToVlanListAttr, &VtepDecapCounterControlSm::handleVtep } } );
+   if( former )
+      for( IpGenAddr const & vtep : former.mapped()->vtepToVlanList() )
+         handleVtep( vtep );
+}
+
+// ---- Clears ----
+
+void VtepDecapCounterControlSm::handleVtepClearRequest( IpGenAddr const & vtep ) {
+   VEK_TRACE( trace, 1, "handleVtepClearRequest VTEP: ", vtep );
+   if( !counterMemoryInitialized() )
+      VEK_TRACE( trace, 3, "handleVtepClearRequest Vtep counter feature is not initialzed!" );
+   else if( vtep.isBroadcast() )
+      vtepCounters_.clearAllCounters();
+   else
+      vtepCounters_.clearCounterEntry( vtep );
+}
+
+void VtepDecapCounterControlSm::clearCounters( Vek::String const & intfName ) {
+   VEK_TRACE( trace, 2, "handleClearCountersOnIntfRequest intfName:", intfName );
+   if( !counterMemoryInitialized() || intfName != "all" )
+      return;
+   VEK_TRACE( trace, 3, "handleClearCountersOnIntfRequest Clearing all Vtep counters" );
+   vtepCounters_.clearAllCounters();
+}
+
+} // namespace KoraCounters

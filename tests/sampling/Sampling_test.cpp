@@ -1,0 +1,205 @@
+// What another process reads of multicast routes, sampled flows, congestion marks and the sampling accelerator.
+
+#include "sampling/EgressEcnCounterControlSm.h"
+#include "sampling/Ipv4McastCounterControlSm.h"
+#include "sampling/SampledFlowTrackingCounterControlSm.h"
+#include "sampling/SflowAccelCounterControlSm.h"
+#include "tests/flex/FeatureTest.h"
+#include "tests/flex/Published.h"
+
+namespace {
+
+using namespace FlexCounters;
+using namespace KoraCounters;
+using Hardware::Kora::FapId;
+using Hardware::Kora::FapRevision;
+using Qos::EcnCounterKey;
+
+using Counts = PacketsAndOctets;
+
+using Sampling = FeatureTest;
+
+TEST_F( Sampling, multicastRoutesHaveRates ) {
+   entities->entityIs<Routing::Multicast::Fib::VrfConfig>( "routing/multicast/vrf/config" )->loadIntervalIs( { 5 } );
+   auto const clears =
+      entities->entityIs<Uxo::FlexCounter::Ipv4McastCliClearConfig>( "hardware/counter/ipv4Mcast/clear/config" );
+   table<Hardware::Kora::CounterHwKeyMapTable>( "hardware/kora/ipv4Mcast/counterkeyinfo" )
+      ->entryIs( { { 0x1234, FapId::anyFap() }, 77 } );
+   auto const active = table<CounterKeyTable>( "hardware/kora/ipv4Mcast/activecounterkeys" );
+   active->counterKeyIs( { 77 } );
+   countedIs( { Ipv4Mcast_ } );
+   PublishedCounts<CounterIndex> routes( "counter/ipv4Mcast" );
+   Plinx::TableReader<CounterIndex, RateEntry> rates( Mem::root(), "counter/ipv4Mcast/rate/rate" );
+   Ipv4McastCounterControlSm sm( status, common );
+   for( U32 second = 0; second != 60; ++second ) {
+      for( U32 const fap : { 0, 1 } )
+         sm.updateCounters( Ipv4Mcast_, fap, 0, 0x1234, 10, 1000 );
+      Vek::activityManager().runUntil( Vek::System::currentTime() + 1 );
+   }
+   EXPECT_EQ( routes( 77 ), ( Counts{ 1200, 120000 } ) );
+   ASSERT_TRUE( rates.lookup( 77 ) );
+   EXPECT_NEAR( rates.lookup( 77 )->packetRate, 20, 0.1 );
+   EXPECT_NEAR( rates.lookup( 77 )->octetRate, 2000, 10 );
+   clears->clearCountersRequestIs( 77, true );
+   EXPECT_EQ( routes( 77 ), Counts() );
+   active->counterKeyDel( 77 );
+   EXPECT_FALSE( routes( 77 ) );
+   EXPECT_FALSE( rates.lookup( 77 ) );
+}
+
+TEST_F( Sampling, flowsTellWhereAndWhenTheyWereSeen ) {
+   FlowTracking::IpFlowKey const flow{ Nelto::IpGenAddr::parse( "10.0.0.1" ), Nelto::IpGenAddr::parse( "10.0.0.2" ),
+      1, 2, 17 };
+   table<Hardware::Kora::SampFlowTrackCounterHwKeyMapTable>(
+      "hardware/kora/counter/sampledFlowTracking/counterkeymap" )
+      ->entryIs( { { 5, 1 }, { flow, "Ethernet1" } } );
+   auto const flows = table<FlowTracking::HoFlowStatus>( "flowtracking/sampled/hwOffload/status" );
+   flows->hoFlowIs( { flow } );
+   countedIs( { SampledFlowTracking_ } );
+   using Table = Plinx::TableReader<FlowTracking::IpFlowKey, CounterEntry<FlowTracking::IpFlowKey, FlowCounts>>;
+   Table shown( Mem::root(), "counter/sampledFlowTracking/current" );
+   SampledFlowTrackingCounterControlSm sm( status, common );
+   sm.updateCounters( SampledFlowTracking_, 1, 0, 5, 10, 1000 );
+   sm.updateCounters( SampledFlowTracking_, 1, 1, 5, 10, 1000 );
+   sm.updateCounters( SampledFlowTracking_, 0, 0, 5, 10, 1000 ); // another chip's
+   ASSERT_TRUE( shown.lookup( flow ) );
+   EXPECT_EQ( shown.lookup( flow )->counts, ( FlowCounts{ 20, 2000, "Ethernet1", Vek::System::currentTimeUtc() } ) );
+   flows->hoFlowDel( flow );
+   EXPECT_FALSE( shown.lookup( flow ) );
+}
+
+TEST( EgressEcnCounterAddr, holdsPortAndClass ) {
+   using namespace Hardware::Kora;
+   struct {
+      FapRevMajor major;
+      U32 offset, port, tc;
+   } const cases[] = { { majorJericho_, 0x1a8, 6, 5 }, { majorJericho2_, 0x305, 5, 3 },
+      { majorJericho2c_, 0x305, 0x60, 5 }, { majorQumran2a_, 0x305, 0x60, 5 } };
+   for( auto const & c : cases ) {
+      FapRevEcnCounterData const data( c.major );
+      U32 const address = c.offset
+         + ( c.major == majorJericho_ ? CrpsCounters::egressEntryRangeBase( CrpsCounters::ecn_, c.major ) : 0 );
+      EXPECT_TRUE( data.contains( address ) );
+      EXPECT_EQ( data.fapPortId( address ), c.port ) << c.major;
+      EXPECT_EQ( data.tc( address ), c.tc ) << c.major;
+      EXPECT_FALSE( data.contains( 0xffffffff ) );
+   }
+   for( FapRevMajor const major : { majorArad_, majorAradPlus_, majorQumranAx_ } )
+      EXPECT_FALSE( FapRevEcnCounterData( major ).contains( 0 ) ) << major;
+}
+
+struct Ecn : FeatureTest {
+   Ecn() {
+      chipIs( 1, FapRevision::fapRevJericho2cA1() );
+      koraStatus->portMapToIntfIdIs( { 1, 0x60 }, "Ethernet3/1" );
+      koraStatus->portMapValidIs( true );
+      Hardware::Kora::SlotInfo slot;
+      slot.slotId = "3";
+      slot.slotType = Hardware::Kora::linecardSlot;
+      slot.slotState = Hardware::Kora::slotStateInitialized_;
+      slot.cardGenIdTime = 1;
+      koraStatus->slotInfoIs( "Linecard3", slot );
+      mapping->tcToTxQueueIs( 5, 5 );
+      intf->intfIdIs( "Ethernet3/1" );
+      intf->counterEnabledIs( 5, true );
+      slice->ecnIntfCounterHwStatusIs( "Ethernet3/1", intf );
+      slices->entityIs( "KoraFapNi-Linecard3", slice );
+      countedIs( { EgressEcn_ } );
+   }
+
+   Vek::Ptr<EgressEcnCounterControlSm> make() const {
+      return Vek::make<EgressEcnCounterControlSm>( status, common, handled, mapping, slices );
+   }
+
+   Vek::Ptr<VoqCounters::Status> const handled = Vek::make<VoqCounters::Status>();
+   Vek::Ptr<TrafficClassMapping> const mapping = Vek::make<TrafficClassMapping>();
+   Vek::Ptr<Qos::EcnIntfCounterStatus> const intf = Vek::make<Qos::EcnIntfCounterStatus>();
+   Vek::Ptr<Qos::SliceHwStatus> const slice = Vek::make<Qos::SliceHwStatus>();
+   Vek::Ptr<Vek::Dir> const slices = Vek::make<Vek::Dir>( "slices" );
+   Published<EcnCounterKey, CounterEntry<EcnCounterKey, U64>, U64> shown{ "counter/ecn/current",
+      "counter/ecn/snapshot" };
+};
+
+TEST_F( Ecn, countsTheQueuesThatQosAsksFor ) {
+   auto sm = make();
+   EcnCounterKey const key{ "Ethernet3/1", 5 };
+   EXPECT_EQ( shown( key ), 0 );
+   auto const count = [ & ]( U32 address ) { sm->updateCounters( EgressEcn_, 1, 0, address, 10, 1000 ); };
+   count( 0x305 );
+   count( 0x304 ); // a queue that isn't asked for
+   count( 0x2ff ); // no such port
+   count( 0xffffffff );
+   EXPECT_EQ( shown( key ), 10 );
+   EXPECT_EQ( shown.size(), 1 );
+   clear( "Ethernet3/1" );
+   EXPECT_EQ( shown( key ), 0 );
+   count( 0x305 );
+
+   sm = nullptr;
+   sm = make();
+   EXPECT_EQ( shown( key ), 10 ); // as the last agent left it
+   intf->counterEnabledIs( 5, false );
+   EXPECT_FALSE( shown( key ) );
+   intf->counterEnabledIs( 5, true );
+   count( 0x305 );
+   EXPECT_EQ( shown( key ), 10 );
+
+   auto slot = koraStatus->slotInfo( "Linecard3" ); // another card, with nothing counted yet
+   slot.cardGenIdTime = 2;
+   koraStatus->slotInfoIs( "Linecard3", slot );
+   koraStatus->portMapVersionNumberInc( 1 );
+   EXPECT_EQ( shown( key ), 0 );
+   slices->entityDel( "KoraFapNi-Linecard3" );
+   EXPECT_FALSE( shown( key ) );
+}
+
+struct Accelerator : FeatureTest {
+   Accelerator() {
+      chipIs( 1, FapRevision::fapRevJericho2B0() );
+      koraStatus->fapNameIs( 1, "Fap3/0" );
+      koraStatus->systemPhyPortIdIs( "Ethernet3/1", 40 );
+      koraStatus->portMapIs( 40, { 1, 3 } );
+      koraStatus->portMapValidIs( true );
+      config->sampleMultiplierIs( 1000 );
+      mapping->counterIdxIs( "Ethernet3/1", 7 );
+      countedIs( { SflowAccel_ } );
+   }
+
+   std::array<U64, 9> shown() const {
+      using Table = Plinx::TableReader<Hardware::SflowAccel::AccelId, Hardware::SflowAccel::FpgaCounter>;
+      auto const its = Table( Mem::root(), "hardware/sflowAccel/counters/fpgaCounter" )
+                          .lookup( Hardware::SflowAccel::AccelId::totalAccelId() );
+      return its ? its->counter : std::array<U64, 9>();
+   }
+
+   Vek::Ptr<Hardware::SflowAccel::Config> const config =
+      entities->entityIs<Hardware::SflowAccel::Config>( "hardware/sflowAccel/config" );
+   Vek::Ptr<Sflow::CounterConfig> const clears = entities->entityIs<Sflow::CounterConfig>( "sflow/counterConfig" );
+   Vek::Ptr<Hardware::Kora::SflowAccelPPMapping> const mapping =
+      entities->entityIs<Hardware::Kora::SflowAccelPPMapping>( "hardware/kora/sflowAccel/sflowPPMapping" );
+   Vek::Ptr<IreEventorCounterTable> const eventors = Vek::make<IreEventorCounterTable>();
+};
+
+TEST_F( Accelerator, countsWhatRunningTotalsRiseBy ) {
+   eventors->ireEventorCounterIs( { { 1 }, 100 } );
+   SflowAccelCounterControlSm sm( status, common, eventors );
+   auto const count = [ & ]( U32 address, U64 total ) { sm.updateCounters( SflowAccel_, 1, 0, address, total, 0 ); };
+   U64 const wrap = 1ull
+      << Hardware::Kora::CrpsCounters::crpsCountersFactory( Hardware::Kora::majorJericho2_ )->narrowEntryBitLength();
+   count( 7, wrap - 6 );
+   clears->clearGenerationIs( 1 );
+   count( 7, 4 );
+   count( 8, 50 ); // nobody's
+   eventors->ireEventorCounterIs( { { 1 }, 130 } );
+   EXPECT_EQ( shown(), ( std::array<U64, 9>{ 10, 30, 10, 10, 0, 10, 0, 30, 10000 } ) );
+
+   // Another interface takes the counter over, and then the first one goes.
+   koraStatus->systemPhyPortIdIs( "Ethernet3/2", 41 );
+   koraStatus->portMapIs( 41, { 1, 4 } );
+   mapping->counterIdxIs( "Ethernet3/2", 7 );
+   mapping->counterIdxDel( "Ethernet3/1" );
+   count( 7, 5 );
+   EXPECT_EQ( shown()[ 0 ], 11 );
+}
+
+} // namespace

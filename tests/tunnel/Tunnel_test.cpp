@@ -1,0 +1,210 @@
+// What another process reads of tunnels, policies, decap groups and VXLAN endpoints after the chips have counted.
+
+#include "tests/flex/FeatureTest.h"
+#include "tests/flex/Published.h"
+#include "tunnel/DecapGroupCounterControlSm.h"
+#include "tunnel/EgressTunnelCounterControlSm.h"
+#include "tunnel/GreTunnelIntfCounterControlSm.h"
+#include "tunnel/VtepDecapCounterControlSm.h"
+
+namespace {
+
+using namespace FlexCounters;
+using namespace KoraCounters;
+using Hardware::Kora::FapId;
+using Hardware::Kora::FapRevision;
+using Nelto::IpGenAddr;
+using Tunnel::TunnelTable::TunnelId;
+
+using Counts = PacketsAndOctets;
+
+struct Tunnels : FeatureTest {
+   Tunnels() {
+      chipIs( 0, FapRevision::fapRevJerichoB0() );
+      chipIs( 1, FapRevision::fapRevJericho2B0() );
+      for( U32 const fap : { 0, 1 } )
+         keys->entryIs( { { 5, fap }, policyTunnel } );
+      keys->entryIs( { { 6, 1 }, greTunnel } );
+      keys->entryIs( { { 7, 1 }, 0x20000ull << 32 } ); // no tunnel
+      for( CounterIndex const index : { policyTunnel, greTunnel } )
+         active->counterKeyIs( { index } );
+      policies->policyKeyIs( { policyTunnel, policy } );
+      entities->entityIs<SrTePolicy::PolicyKeyToIdMap>( "te/segmentrouting/srtepolicy/policykeyidmap" )
+         ->policyIdIs( policy, 1 );
+      entities->entityIs<SrTePolicy::PolicySelectionInput>( "te/segmentrouting/srtepolicy/allpolicy" )
+         ->policyIdForTunnelIs( policyTunnel, 1 );
+      countedIs( { EgressTunnel_, GreTunnelIntfEgress_, GreTunnelIntfIngress_ } );
+   }
+
+   static constexpr CounterIndex policyTunnel = 3;
+   static constexpr CounterIndex greTunnel = 9ull << TunnelId::typeShift | 8;
+   SrTePolicy::PolicyKey const policy{ IpGenAddr::parse( "10.0.0.1" ), 100 };
+
+   Vek::Ptr<Hardware::Kora::CounterHwKeyMapTable> const keys =
+      table<Hardware::Kora::CounterHwKeyMapTable>( "hardware/kora/tunnel/counterkeyinfo" );
+   Vek::Ptr<CounterKeyTable> const active = table<CounterKeyTable>( "hardware/counter/tunnel/activecounterkeys" );
+   Vek::Ptr<SrTePolicy::TunnelIdToPolicyKey> const policies =
+      table<SrTePolicy::TunnelIdToPolicyKey>( "srTePolicy/tunnelIdToPolicyKey" );
+   PublishedCounts<CounterIndex> tunnels{ "counter/tunnel" };
+   Published<SrTePolicy::PolicyKey, CounterEntry<SrTePolicy::PolicyKey>, Counts> policyCounts{
+      "srTePolicy/policyCounterTable/policyCounter", "srTePolicy/policyCounterTable/policySnapshot"
+   };
+};
+
+TEST_F( Tunnels, countWithTheirPolicies ) {
+   auto const clears = entities->entityIs<SrTePolicy::Counters::PolicyCliClearConfig>(
+      "te/segmentrouting/srtepolicy/policycounterclear" );
+   EgressTunnelCounterControlSm sm( status, common );
+   auto const count = [ & ](
+                         U32 address, U32 fap ) { sm.updateCounters( EgressTunnel_, fap, 0, address, 10, 1000 ); };
+   count( 5, 0 );
+   count( 5, 1 );
+   count( 6, 1 );
+   count( 6, 0 ); // nobody's
+   count( 7, 1 );
+   EXPECT_EQ( tunnels( policyTunnel ), ( Counts{ 20, 1920 } ) ); // chips count four bytes more a packet
+   EXPECT_EQ( policyCounts( policy ), ( Counts{ 20, 1920 } ) );
+   EXPECT_EQ( tunnels( greTunnel ), ( Counts{ 10, 960 } ) );
+
+   clear( "Tunnel8" );
+   EXPECT_EQ( tunnels( greTunnel ), Counts() );
+   EXPECT_EQ( tunnels( policyTunnel ), ( Counts{ 20, 1920 } ) );
+   clears->policyClearRequestIs( policy, true );
+   EXPECT_EQ( tunnels( policyTunnel ), Counts() );
+   EXPECT_EQ( policyCounts( policy ), Counts() );
+}
+
+TEST_F( Tunnels, keepTheirCountsAsLongAsSomebodyNamesThem ) {
+   EgressTunnelCounterControlSm sm( status, common );
+   sm.updateCounters( EgressTunnel_, 0, 0, 5, 10, 1000 );
+   sm.updateCounters( EgressTunnel_, 1, 0, 6, 10, 1000 );
+   keys->entryDel( { 5, 0 } );
+   keys->entryDel( { 5, 1 } );
+   EXPECT_TRUE( tunnels( policyTunnel ) ); // still active
+   active->counterKeyDel( policyTunnel );
+   EXPECT_FALSE( tunnels( policyTunnel ) );
+   EXPECT_TRUE( tunnels( greTunnel ) );
+}
+
+TEST_F( Tunnels, thatWentWithoutAnAgentAreForgotten ) {
+   {
+      EgressTunnelCounterControlSm sm( status, common );
+      sm.updateCounters( EgressTunnel_, 0, 0, 5, 10, 1000 );
+      sm.updateCounters( EgressTunnel_, 1, 0, 6, 10, 1000 );
+   }
+   keys->entryDel( { 6, 1 } );
+   active->counterKeyDel( greTunnel );
+   EgressTunnelCounterControlSm sm( status, common );
+   EXPECT_TRUE( tunnels( policyTunnel ) );
+   EXPECT_FALSE( tunnels( greTunnel ) );
+}
+
+TEST_F( Tunnels, ofGreAreInterfaces ) {
+   using Interface::IntfStatistics;
+   auto const intfs = entities->entityIs<Interface::TunnelIntfStatusDir>( "interface/status/tunnel/intf" );
+   intfs->intfStatusIs( "Tunnel8", Vek::make<Interface::IntfStatus>() );
+   auto const ingress = table<Hardware::Kora::GreTunnelIntfCounterHwKeyMapTable>(
+      "hardware/kora/counter/gretunnelintf/ingress/counterkeymap/config" );
+   ingress->greTunnelIntfCounterHwKeyMapEntryIs( { { 0x30, FapId::anyFap() }, "Tunnel8" } );
+   Published<Nelto::IntfId, Plinx::Interface::IntfCounter, std::array<U64, 13>> shown(
+      "interface/counter/tunnel/fastpath/current/counter",
+      "interface/counter/tunnel/fastpath/snapshot/counterSnapshot" );
+   GreTunnelIntfCounterControlSm sm( status, common );
+   auto const count = [ & ]( FeatureId feature, U32 fap, U32 address ) {
+      sm.updateCounters( feature, fap, 0, address, 10, 1000 );
+   };
+   count( GreTunnelIntfIngress_, 0, 0x30 );
+   count( GreTunnelIntfIngress_, 1, 0x30 );
+   count( GreTunnelIntfIngress_, 1, 0x31 ); // nobody's
+   count( GreTunnelIntfEgress_, 1, 6 );
+   count( GreTunnelIntfEgress_, 1, 5 ); // no such tunnel
+   count( GreTunnelIntfEgress_, 1, 7 );
+   Vek::activityManager().runUntil( Vek::System::currentTime() + 5 );
+   auto const tunnel = shown( "Tunnel8" );
+   ASSERT_TRUE( tunnel );
+   EXPECT_EQ( ( *tunnel )[ IntfStatistics::inUcastPkts ], 20 );
+   EXPECT_EQ( ( *tunnel )[ IntfStatistics::inOctets ], 2000 );
+   EXPECT_EQ( ( *tunnel )[ IntfStatistics::outUcastPkts ], 10 );
+   EXPECT_EQ( ( *tunnel )[ IntfStatistics::outOctets ], 1000 );
+}
+
+TEST_F( Tunnels, endInDecapGroups ) {
+   IpGenAddr const a = IpGenAddr::parse( "10.0.0.1" ), b = IpGenAddr::parse( "2001:db8::1" );
+   auto const map = table<Hardware::Kora::DecapGroupCounterHwKeyMapTable>(
+      "hardware/kora/counter/decapGroup/counterkeymap/config" );
+   map->decapGroupCounterHwKeyMapEntryIs( { { 1, 1 }, a } ); // on chips that count by interface
+   map->decapGroupCounterHwKeyMapEntryIs( { { 1, 2 }, b } );
+   map->decapGroupCounterHwKeyMapEntryIs( { { 2, 2 }, b } );
+   PublishedCounts<IpGenAddr> groups( "counter/decapGroup" );
+   countedIs( { DecapGroup_ } );
+   {
+      DecapGroupCounterControlSm sm( status, common );
+      for( U32 const fap : { 0, 1 } )
+         for( U32 const address : { 1, 2, 3 } )
+            sm.updateCounters( DecapGroup_, fap, 0, address, 10, 1000 );
+      EXPECT_EQ( groups( a ), ( Counts{ 10, 1000 } ) );
+      EXPECT_EQ( groups( b ), ( Counts{ 20, 2000 } ) );
+      map->decapGroupCounterHwKeyMapEntryDel( { 1, 2 } );
+      EXPECT_TRUE( groups( b ) );
+   }
+   // While there is no agent, a key moves from one group to another: that one keeps its counts.
+   map->decapGroupCounterHwKeyMapEntryIs( { { 1, 1 }, b } );
+   DecapGroupCounterControlSm sm( status, common );
+   EXPECT_FALSE( groups( a ) );
+   EXPECT_EQ( groups( b ), ( Counts{ 20, 2000 } ) );
+   map->decapGroupCounterHwKeyMapEntryDel( { 2, 2 } );
+   EXPECT_TRUE( groups( b ) );
+   map->decapGroupCounterHwKeyMapEntryDel( { 1, 1 } );
+   EXPECT_FALSE( groups( b ) );
+}
+
+TEST( VtepDecapCounterAddr, holdsTheEndAndTheKind ) {
+   using namespace Hardware::Kora;
+   struct {
+      U32 address;
+      FapType fapType;
+      U32 vtep;
+      VtepDecapCounterType type;
+   } const cases[] = { { 4, fapTypeArad_, 1, unknown_ }, { 5, fapTypeArad_, 1, drop_ },
+      { 7, fapTypeJericho_, 1, drop_ }, { 6, fapTypeArad_, 1, known_ }, { 0x8004, fapTypeArad_, 1, unknown_ },
+      { 6, fapTypeJericho2_, 2, known_ }, { 7, fapTypeJericho2_, 2, unknown_ }, { 8, fapTypeJericho2_, 2, drop_ } };
+   for( auto const & c : cases ) {
+      VtepDecapCounterAddr const addr( c.address, c.fapType );
+      EXPECT_EQ( addr.key.vtepId, c.vtep ) << c.address;
+      EXPECT_EQ( addr.decapType, c.type ) << c.address;
+   }
+}
+
+// An end that several VXLAN interfaces or the replication list name lives as long as one of them does.
+TEST_F( Tunnels, endAtVteps ) {
+   IpGenAddr const vtep = IpGenAddr::parse( "10.1.0.1" );
+   auto const intfs = entities->entityIs<Vxlan::VxlanHwStatusDir>( "vxlan/hardware/status" );
+   auto const her =
+      entities->entityIs<Uxo::VXLAN::UxoVxlanHwHerVtepStatusDir>( "hardware/kora/tunnel/vxlan/herVtepStatus" );
+   auto const clears = entities->entityIs<Vxlan::VxlanHwCounter>( "vxlan/hardware/counter" );
+   for( char const * intf : { "Vxlan1", "Vxlan2" } ) {
+      intfs->vxlanHwStatusIs( intf, Vek::make<Vxlan::VxlanHwStatus>() );
+      intfs->vxlanHwStatus( intf )->vtepToVlanListIs( vtep );
+   }
+   her->herVtepStatusIs( vtep );
+   table<Hardware::Kora::VtepDecapCounterHwKeyMapTable>( "hardware/kora/counter/vtepDecap/counterkeymap/config" )
+      ->entryIs( { { 2, 2 }, vtep } );
+   Published<IpGenAddr, CounterEntry<IpGenAddr, VtepDecapCounts>, VtepDecapCounts> shown(
+      "counter/vtepDecap/current", "counter/vtepDecap/snapshot" );
+   countedIs( { VtepDecap_ } );
+   VtepDecapCounterControlSm sm( status, common );
+   auto const count = [ & ]( U32 address ) { sm.updateCounters( VtepDecap_, 1, 0, address, 10, 1000 ); };
+   count( 6 );
+   count( 8 );
+   EXPECT_EQ( shown( vtep ), ( VtepDecapCounts{ { Counts{ 10, 1000 }, Counts{ 10, 1000 }, Counts() } } ) );
+   clears->vtepClearRequestIs( IpGenAddr::parse( "255.255.255.255" ), 1 );
+   EXPECT_EQ( shown( vtep ), VtepDecapCounts() );
+
+   intfs->vxlanHwStatus( "Vxlan1" )->vtepToVlanListDel( vtep );
+   her->herVtepStatusDel( vtep );
+   EXPECT_TRUE( shown( vtep ) );
+   intfs->vxlanHwStatusDel( "Vxlan2" );
+   EXPECT_FALSE( shown( vtep ) );
+}
+
+} // namespace
