@@ -1,6 +1,6 @@
 // How long it takes to process the answers of 48 Jericho2 chips to a poll of their debug registers, beside a bare loop
 // that reads the same answers and adds them to the same slots. "ratio" says how many times as long; more than 8 is an
-// error.
+// error. All that a poll does is in it: the fast trace of every value, the sums and their publication.
 
 #include "debug/CounterDebugSm.h"
 #include "debug/CounterPopulate.h"
@@ -161,6 +161,6 @@ void processDebugPoll( benchmark::State & state ) {
       state.SkipWithError( "processing a poll takes too long" );
 }
 
-BENCHMARK( processDebugPoll )->UseManualTime();
+BENCHMARK( processDebugPoll )->UseManualTime()->Iterations( 300 );
 
 } // namespace

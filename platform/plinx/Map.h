@@ -104,6 +104,13 @@ class Map : public Storage {
       return table_.record( slot );
    }
 
+   // The same without commit(), and quicker, for a table that nobody else reads as long as its writer lives. The next
+   // one finds each field as it was before or after a change.
+   R * ownEntry( K const & key ) {
+      U32 const slot = slotOf( key );
+      return slot == table_.none ? nullptr : table_.record( slot );
+   }
+
    void commit( R const * record ) {
       U64 const slot = static_cast<U64>( record - table_.record( 0 ) );
       VEK_ASSERT( table_ && slot < table_->used );

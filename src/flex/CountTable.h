@@ -22,10 +22,9 @@ class CountTable : public Vek::Entity {
    }
 
    void counterInc( Key const & key, Counts const & counts ) {
-      if( Entry * const entry = counter_.entry( key ) ) {
+      if( Entry * const entry = counter_.ownEntry( key ) )
          entry->counts += counts;
-         counter_.commit( entry );
-      } else
+      else
          counter_.is( { key, counts } );
    }
 

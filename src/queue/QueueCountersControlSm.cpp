@@ -107,9 +107,9 @@ void QueueCountersControlSm::handlePortMapVersion() {
       forEachFap( card, [ this ]( U32 fap ) { forgetFap( fap ); } );
    intfSppidCache_ = Vek::make<IntfSppidCache>( koraStatus_.get(), tmMapping_.get() );
    memory_->records.handlePortMap();
-   updateFaps();
    reconcileIngressQueues();
    reconcileEgressQueues();
+   updateFaps();
    for( SlotInfo const & card : cards )
       voqStatus_->slotHandledGenIdTimeIs( card.slotId, card.cardGenIdTime );
    voqStatus_->lastHandledPortMapVersionNumberIs( koraStatus_->portMapVersionNumber() );
@@ -146,6 +146,7 @@ void QueueCountersControlSm::forgetFap( U32 fap ) {
          memory_->egress.zero( queue, fap );
    memory_->ingress.wipe( fap );
    memory_->egress.wipe( fap );
+   std::erase( faps_, fap ); // new queues need not look there, which would take memory
 }
 
 // A slot without a card has counted nothing since its last one was forgotten.

@@ -180,6 +180,28 @@ TEST_F( DebugCounters, belongToACard ) {
    }
 }
 
+// An agent that dies while it takes up another card leaves nothing of the old one to the next agent.
+TEST( DebugCountersOfACard, goWithItWheneverTheAgentDies ) {
+   for( U32 step = 0, done = false; !done; ++step ) {
+      Sim::Switch sw;
+      sw.card( 0, FapRevision::fapRevQumran2aB1() );
+      sw.start( KoraCounters::agentFactory );
+      auto const counts = [] { return Vek::make<ShmemManager>( "KoraDebugCounters/0", 2u, keep_ ); };
+      counts()->doIncrement( 1, 100 );
+      auto card = sw.status()->slotInfo( "Linecard0" );
+      card.cardGenIdTime = sw.moment();
+      sw.status()->slotInfoIs( "Linecard0", card );
+      sw.killAfter( step, sw.writes );
+      sw.live( [ & ] { sw.status()->portMapVersionNumberInc( 1 ); } );
+      sw.killAfter( sw.never );
+      done = bool( sw.agent() );
+      if( !done )
+         sw.start( KoraCounters::agentFactory );
+      sw.stop();
+      ASSERT_EQ( counts()->counter( "", 1 ), 0u ) << step;
+   }
+}
+
 // Whoever asks for a poll while there are none must not stop them for ever.
 TEST_F( DebugCounters, arePolledAgainWhenPollingIsSwitchedOn ) {
    start( FapRevision::fapRevQumran2aB1() );

@@ -1,0 +1,125 @@
+// What a record costs in each counter feature, beside a hash look-up and an addition: "ratio" says how many times as
+// long. More than 8 is an error. A new feature is a row at the
+// end.
+
+#include "flex/MplsLfibCounterControlSm.h"
+#include "flex/SubIntfCounterControlSm.h"
+#include "flex/SviCounterControlSm.h"
+#include "flex/VlanCounterControlSm.h"
+#include "flex/VlanTcCounterControlSm.h"
+#include "sim/Root.h"
+
+#include <benchmark/benchmark.h>
+
+#include <chrono>
+#include <random>
+
+namespace {
+
+using namespace FlexCounters;
+using namespace KoraCounters;
+
+constexpr U32 objects = 2000;
+
+// Everything that the features read, for objects 1 to `objects`.
+struct System {
+   System() {
+      common->entityManagerIs( entities );
+      common->koraStatusIs( Vek::make<Hardware::Kora::Status>() );
+      for( U32 i = 1; i <= objects; ++i ) {
+         l3->l3IdIs( Vek::format( "Vlan%u", i ), i );
+         l3->l3IdIs( Vek::format( "Ethernet1.%u", i ), objects + i );
+         Nelto::IntfId const bridged = Vek::format( "Ethernet2.%u", i );
+         keyIs<Hardware::Kora::SviEgressCounterHwKeyMapTable>(
+            "svi/egress/counterkeyinfo", i, 0, Bridging::VlanId( i ) );
+         keyIs<Hardware::Kora::SubIntfCounterHwKeyMapTable>(
+            "l2subintf/egress/counterkeyinfo/config", i, 0, bridged );
+         keyIs<Hardware::Kora::LfibCounterHwKeyMapTable>(
+            "mplsLfib/counterkeyinfo", i, FapId::anyFap(), Mpls::RouteKey{ { 1, { i } } } );
+      }
+   }
+
+   template<class Table, class Object>
+   void keyIs( char const * name, U32 address, FapId fap, Object const & object ) {
+      Vek::String const path = Vek::String( "hardware/kora/" ) + name;
+      mountTable<Table>( entities, path, VekPlinx::writer )->entryIs( { { address, fap }, object } );
+   }
+
+   Sim::Root const root;
+   Vek::Ptr<Keldo::EntityManager> const entities = Vek::make<Keldo::EntityManager>();
+   Vek::Ptr<FlexCounterCommonSmInfo> const common = Vek::make<FlexCounterCommonSmInfo>();
+   Vek::Ptr<Bridging::HwEnabled> const hwEnabled = Vek::make<Bridging::HwEnabled>();
+   Vek::Ptr<UxoL3Intf::Table> const l3 = Vek::make<UxoL3Intf::Table>( "uxoL3IntfTable" );
+   Vek::Ptr<VlanCommonCountersHelper> const vlanCounts = Vek::make<VlanCommonCountersHelper>( l3 );
+};
+
+template<class Work>
+F64 secondsOf( Work const & work ) {
+   auto const start = std::chrono::steady_clock::now();
+   work();
+   benchmark::ClobberMemory();
+   return std::chrono::duration<F64>( std::chrono::steady_clock::now() - start ).count();
+}
+
+// `shift` is where the object's number stands in the chip's address, and `first` the lowest one.
+template<class Sm, class Inputs>
+void feature( benchmark::State & state, FeatureId id, U32 shift, Inputs const & inputs, U32 first = 1 ) {
+   System const system;
+   auto const status = Vek::make<Hardware::Kora::CounterEngineStatus>();
+   auto const allocation = Vek::make<Hardware::Kora::CrpsSourceAllocationInfo>(
+      Hardware::Kora::SourceAndFapType{ { Hardware::Kora::Counters::ingressFlex_, 0 } } );
+   allocation->featureIdIs( id );
+   status->sourceAllocationInfoIs( allocation );
+   auto const sm = std::apply(
+      [ & ]( auto const &... its ) { return Vek::make<Sm>( status, system.common, its... ); }, inputs( system ) );
+
+   std::vector<U32> numbers( 4096 );
+   std::minstd_rand random;
+   for( U32 & number : numbers )
+      number = first + static_cast<U32>( random() % objects );
+   std::unordered_map<U32, PacketsAndOctets> counts;
+   for( U32 const number : numbers ) { // all are known
+      counts[ number ] = {};
+      sm->updateCounters( id, 0, 0, number << shift, 1, 64 );
+   }
+   F64 records = 0, additions = 0;
+   for( auto _ : state ) {
+      F64 const its = secondsOf( [ & ] {
+         for( U32 const number : numbers )
+            sm->updateCounters( id, 0, 0, number << shift, 1, 64 );
+      } );
+      additions += secondsOf( [ & ] {
+         for( U32 const number : numbers )
+            counts[ number ] += { 1, 64 };
+      } );
+      records += its;
+      state.SetIterationTime( its );
+   }
+   state.SetItemsProcessed( static_cast<int64_t>( state.iterations() * numbers.size() ) );
+   state.counters[ "ratio" ] = records / additions;
+   if( records > 8 * additions )
+      state.SkipWithError( Vek::format( "a record takes %.1f times as long", records / additions ).c_str() );
+}
+
+template<class Sm, class Inputs>
+void row( FeatureId id, U32 shift, Inputs const & inputs, U32 first = 1 ) {
+   benchmark::RegisterBenchmark( ( "feature/" + stringValue( id ) ).c_str(), [ = ]( benchmark::State & state ) {
+      feature<Sm>( state, id, shift, inputs, first );
+   } )->UseManualTime();
+}
+
+bool const rows = [] {
+   auto const vlans = []( System const & its ) { return std::tuple( its.hwEnabled, its.vlanCounts ); };
+   auto const classes = []( System const & its ) { return std::tuple( its.vlanCounts, its.l3 ); };
+   auto const nothing = []( System const & ) { return std::tuple(); };
+   row<VlanCounterControlSm>( VlanIngress_, 0, vlans );
+   row<VlanTcCounterControlSm>( VlanTcIngress_, 3, classes );
+   row<SviCounterControlSm>( SviIngress_, 0, vlans );
+   row<SviCounterControlSm>( SviEgress_, 0, vlans );
+   row<SubIntfCounterControlSm>( SubIntfL3Ingress_, 0, vlans, objects + 1 );
+   row<SubIntfCounterControlSm>( SubIntfL2Egress_, 0, vlans );
+   row<MplsLfibCounterControlSm>( MplsLfib_, 0, nothing );
+   return true;
+}();
+
+} // namespace
