@@ -73,22 +73,24 @@ void Ports::handleRead( Chip const * chip, Chip::Place const & place, U64 count 
    if( reg == its.end() )
       return;
    Port & port = ports_.at( reg->second.intf );
-   port.read = true;
-   if( port.begun )
-      port.taken[ reg->second.column ] += count;
-   else
+   port.read.push_back( place.address );
+   if( port.untouched.contains( place.address ) )
       port.counted[ reg->second.column ] -= count;
+   else
+      port.taken[ reg->second.column ] += count;
 }
 
 // ---- What the agent does with them ----
 
 void Ports::handlePublished( Port & port ) {
-   if( !port.read )
+   if( port.read.empty() )
       return;
-   if( port.begun )
+   if( port.begun ) // the first read tells nothing, nor what was counted before it
       port.discards = port.taken[ discardsIn ];
    port.taken = {};
-   port.read = false;
+   for( U32 const address : port.read )
+      port.untouched.erase( address );
+   port.read.clear();
    port.begun = true;
 }
 
@@ -103,7 +105,9 @@ void Ports::handleStart() {
          port.counted[ column ] -= port.taken[ column ];
       port.counted[ discardsIn ] -= std::exchange( port.discards, 0 );
       port.taken = {};
-      port.read = false;
+      port.read.clear();
+      if( port.begun )
+         port.untouched.clear();
    }
 }
 
@@ -152,9 +156,15 @@ void Ports::handlePortMap() {
       port.number = static_cast<U32>( status.nifPortId( intf ) );
       port.genTime = genTime;
       port.begun = chip->revision().majorRev < majorJericho2_; // which need no first read
+      port.untouched.clear();
+      port.read.clear();
       for( U32 column = 0; column != numColumns; ++column )
-         for( U32 const counter : registersOf( port, static_cast<Column>( column ) ) )
-            registers_[ chip.get() ][ place( port, counter ).address ] = { intf, static_cast<Column>( column ) };
+         for( U32 const counter : registersOf( port, static_cast<Column>( column ) ) ) {
+            U32 const address = place( port, counter ).address;
+            registers_[ chip.get() ][ address ] = { intf, static_cast<Column>( column ) };
+            if( !port.begun )
+               port.untouched.insert( address );
+         }
       chip->readHandler = [ this, its = chip.get() ](
                              Chip::Place const & at, U64 count ) { handleRead( its, at, count ); };
    }
@@ -208,9 +218,8 @@ Vek::String Ports::change() {
          { below( 1 << 16 ) } );
       return "misprogram " + intf.stringValue();
    default:
-      if( port.begun )
-         for( U32 const counter : { framesIn[ 0 ], framesOut[ 0 ], octetsIn } )
-            port.chip->errorIs( place( port, counter ), 1 + below( 2 ), 1 ); // no answer, or an error
+      for( U32 const counter : { framesIn[ 0 ], framesOut[ 0 ], octetsIn } )
+         port.chip->errorIs( place( port, counter ), 1 + below( 2 ), 1 ); // no answer, or an error
       return "refuse " + intf.stringValue();
    }
 }

@@ -2,7 +2,8 @@
 // The Ethernet ports of a simulated switch, and what each has received and sent.
 //
 // A port counts in its chip's registers, and what stands there goes with the chip, when the port moves, and when software
-// reads it for the first time in order to begin at 0. What an agent has read and not yet published dies with it.
+// reads it for the first time in order to begin at 0. What an agent has read and not yet published dies with it. A register
+// that the first read has missed begins with the next one, unless another agent takes over before.
 
 #include "kora/Config.h"
 #include "sim/Traffic.h"
@@ -32,11 +33,12 @@ class Ports : public Traffic {
       Vek::Ptr<Chip> chip;
       U32 number = 0; // on its chip
       F64 genTime = 0;
-      bool begun = false; // software has read it since it was set up
-      bool read = false;  // in the poll under way
-      Row counted{};      // since the interface came, without what was lost
-      Row taken{};        // read, and not yet published
-      U64 discards = 0;   // read, and published by the next poll
+      bool begun = false;      // software has read it since it was set up
+      std::set<U32> untouched; // registers that it has still to read for the first time, by address
+      std::vector<U32> read;   // in the poll under way
+      Row counted{};           // since the interface came, without what was lost
+      Row taken{};             // read, and not yet published
+      U64 discards = 0;        // read, and published by the next poll
    };
 
    struct Register {

@@ -133,6 +133,17 @@ struct RandomLife : testing::TestWithParam<U32>, Road {
       return Vek::format( "-%u cards", static_cast<U32>( pulled.size() ) );
    }
 
+   Vek::String away() { // a chip misses some accesses, and comes back as it was
+      for( auto const & [ fap, name ] : sw.status()->fapName() )
+         if( below( 2 ) ) {
+            auto const chip = sw.chip( fap );
+            chip->goneIs(
+               chip->accesses() + below( 30 ), 1 + below( 5 ), below( 2 ) ? Chip::busError : Chip::allOnes );
+         }
+      forward( 5 );
+      return "away";
+   }
+
    Vek::String traffic() { return sw.traffic()[ below( static_cast<U32>( sw.traffic().size() ) ) ]->change(); }
 
    Vek::String restart() { // after a kill or an end in order, and the next one may be killed, too
@@ -158,8 +169,8 @@ struct RandomLife : testing::TestWithParam<U32>, Road {
 
 TEST_P( RandomLife, showsEachPacketOnce ) {
    using Event = Vek::String ( RandomLife::* )();
-   Event const events[] = { &RandomLife::card, &RandomLife::traffic, &RandomLife::traffic, &RandomLife::traffic,
-      &RandomLife::restart };
+   Event const events[] = { &RandomLife::card, &RandomLife::away, &RandomLife::traffic, &RandomLife::traffic,
+      &RandomLife::traffic, &RandomLife::restart };
    card();
    start();
    for( Sim::Traffic * const its : sw.traffic() )
