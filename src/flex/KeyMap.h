@@ -14,15 +14,23 @@ template<class T>
 bool isSound( T const & value ) {
    if constexpr( requires { T::bounds; } )
       return value.value() >= T::bounds.min && value.value() <= T::bounds.max;
-   else if constexpr( std::same_as<T, Nelto::IntfId> ) {
-      auto const letters = std::bit_cast<std::array<char, sizeof( T )>>( value );
-      return letters.front() && !letters.back();
-   } else if constexpr( requires { T::vekFieldNames; } ) {
+   else if constexpr( std::same_as<T, Nelto::IntfId> )
+      return !std::bit_cast<std::array<char, sizeof( T )>>( value ).back(); // the text ends in there
+   else if constexpr( requires { T::vekFieldNames; } ) {
       bool all = true;
       value.vekFields( [ & ]( auto const &... fields ) { all = ( isSound( fields ) && ... ); } );
       return all;
    } else
       return true;
+}
+
+// Whether an entry stands for anything.
+template<class Object>
+bool isObject( Object const & object ) {
+   if constexpr( std::same_as<Object, Nelto::IntfId> )
+      if( object == Nelto::IntfId() )
+         return false;
+   return isSound( object );
 }
 
 template<class Table>
@@ -44,7 +52,7 @@ class KeyMap {
 
    std::optional<Object> object( Key const & key ) const {
       if( table_ )
-         if( auto const entry = table_->entry().lookup( key ); entry && isSound( entry->object ) )
+         if( auto const entry = table_->entry().lookup( key ); entry && isObject( entry->object ) )
             return entry->object;
       return std::nullopt;
    }

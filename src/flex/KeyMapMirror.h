@@ -55,7 +55,7 @@ class KeyMapMirror {
          endUnlessPublished( mirrored.object );
       }
       for( auto const & entry : published_->entry() )
-         if( isSound( entry.object ) )
+         if( isObject( entry.object ) )
             mirror_->entry().is( entry );
    }
 
