@@ -5,6 +5,7 @@
 #include "host/AccessListReader.h"
 #include "host/DropReader.h"
 #include "host/IntfReader.h"
+#include "host/IpReader.h"
 #include "host/PortReader.h"
 #include "host/PublishedReader.h"
 #include "host/VlanReader.h"
@@ -25,6 +26,8 @@ class Readers {
       add( "tunnel", PublishedReader<TunnelKey>( root, "counter/tunnel" ) );
       add( "decap group", PublishedReader<AddressKey>( root, "counter/decapGroup" ) );
       add( "VXLAN endpoint", PublishedReader<AddressKey, 6>( root, "counter/vtepDecap" ) );
+      add( "IP in", IpReader( root, "counter/ip/IpIngress", "counter/mplsInterfaceIngress" ) );
+      add( "IP out", IpReader( root, "counter/ip/IpEgress" ) );
       add( "drop", DropReader( root ) );
    }
 

@@ -4,6 +4,7 @@
 #include "sim/AccessLists.h"
 #include "sim/Drops.h"
 #include "sim/Intfs.h"
+#include "sim/PortTraffic.h"
 #include "sim/Ports.h"
 #include "sim/Routes.h"
 #include "sim/Tunnels.h"
@@ -26,6 +27,8 @@ struct Everything { // a line for each kind
    GreTunnels greTunnels{ itsSwitch, seed };
    DecapGroups decapGroups{ itsSwitch, seed };
    Vteps vteps{ itsSwitch, seed };
+   IpPackets ipPackets{ itsSwitch, seed };
+   RoutedPackets routedPackets{ itsSwitch, seed };
    Drops drops{ itsSwitch, seed };
 };
 

@@ -225,6 +225,18 @@ void FlexTraffic::tablesIs( bool there ) {
 
 // ---- Accidents ----
 
+void FlexTraffic::lose( Vek::String const & object ) {
+   for( auto & [ chip, places ] : places_ ) {
+      if( !gone_.contains( chip ) )
+         for( auto const & [ key, counts ] : untaken( chip ) )
+            if( key.first == object ) {
+               counted_[ key ] = counted_[ key ] - counts;
+               lost_ += counts;
+            }
+      std::erase_if( places, [ & ]( auto const & its ) { return its.second.first == object; } );
+   }
+}
+
 void FlexTraffic::handleGone() {
    for( auto const & [ fap, name ] : switch_.status()->fapName() )
       if( auto const chip = switch_.chip( fap ); chip->goneForGood() && gone_.insert( chip ).second )

@@ -91,6 +91,7 @@ class FlexTraffic : public Traffic {
 
    void beginAnew( Vek::String const & what ); // "all", or an object: it shows 0 now
    Vek::String toggle();                       // one of the features goes on or off
+   void lose( Vek::String const & object );    // nobody knows any more whose counts these are that chips still hold
 
    // Where the object is configured, and how the command line asks for a clear.
    virtual void configure( Vek::String const & object, bool there ) = 0;

@@ -1,0 +1,60 @@
+#pragma once
+// What ports count by counter engines: IP packets that come and go, and marks of congestion. A port has its counts while
+// it is there. What its chip still holds when it moves belongs to nobody.
+
+#include "sim/Published.h"
+
+namespace Sim {
+
+class PortTraffic : public PublishedTraffic { // "Ethernet3/1"
+ public:
+   PortTraffic( Switch & itsSwitch, U32 seed, std::vector<char const *> columns, FeatureId feature );
+
+   Vek::String change() override { return toggle(); }
+   void handleStart() override;
+
+ protected:
+   Vek::String someObject() override { return ""; }
+   void configure( Vek::String const &, bool ) override {}
+   FeatureId feature( Vek::String const &, U32 ) const override { return feature_; }
+
+   // Its number on that core; none: it is elsewhere.
+   std::optional<U32> numberAt( Vek::String const & port, FapId fap, U32 core ) const;
+
+ private:
+   using PortMap = Hardware::Kora::PortMap;
+
+   void handlePortMap();
+
+   FeatureId const feature_;
+   std::map<Vek::String, PortMap> ports_;
+   Vek::Watch<Hardware::Kora::Status const> const status_;
+};
+
+class IpPackets : public PortTraffic { // that come
+ public:
+   IpPackets( Switch & itsSwitch, U32 seed )
+      : PortTraffic( itsSwitch, seed, { "type 1", "type 2", "MPLS" }, FlexCounters::IpIngress_ ) {}
+
+   Vek::String kind() const override { return "IP in"; }
+   Vek::String change() override;
+
+ private:
+   std::optional<U32> address( Vek::String const & port, U32 column, FapId fap, U32 core ) const override;
+};
+
+class RoutedPackets : public PortTraffic { // that leave
+ public:
+   RoutedPackets( Switch & itsSwitch, U32 seed )
+      : PortTraffic( itsSwitch, seed, { "type 1" }, FlexCounters::IpEgress_ ) {}
+
+   Vek::String kind() const override { return "IP out"; }
+
+ private:
+   void configure( Vek::String const & port, bool there ) override;
+   std::optional<U32> address( Vek::String const & port, U32 column, FapId fap, U32 core ) const override;
+
+   std::map<Vek::String, U32> vlans_; // internal ones
+};
+
+} // namespace Sim
