@@ -55,6 +55,14 @@ void EgressIpCounterControlSm::doEnableOrDisableFeature( FeatureId feature ) {
    updateSubIntfL3CountersEnabled( bridgingHwEnabled_ );
 }
 
+void EgressIpCounterControlSm::setupCounterMemory() {
+   FlexCounterControlSm::setupCounterMemory();
+   ipFlexCounters_.forEachKey( [ this ]( IpCounterKey const & key ) { // it may have gone while there was no agent
+      if( Nelto::EthIntfId::isEthIntfId( key.intfId ) && !isThere( key.intfId ) )
+         ipFlexCounters_.deleteCounterEntry( key );
+   } );
+}
+
 void EgressIpCounterControlSm::updateCounters(
    FeatureId feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) {
    if( !enabledFeatures() ) {

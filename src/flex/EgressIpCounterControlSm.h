@@ -18,6 +18,7 @@ class EgressIpCounterControlSm : public FlexCounterControlSm {
 
  private:
    void doEnableOrDisableFeature( FeatureId feature ) override;
+   void setupCounterMemory() override;
    void clearCounters( Vek::String const & intfName ) override;
    void handleIntfStatus( Nelto::IntfId const & intfId );
 

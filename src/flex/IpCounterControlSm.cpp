@@ -9,6 +9,7 @@ using namespace FlexCounters;
 using Flitlogger::defaultFlitloggerHandle;
 using Interface::EthIntfStatusDir;
 using Nelto::EthIntfId;
+using Nelto::IntfId;
 
 namespace {
 Vek::Trace trace( "IpCountersSm" );
@@ -37,6 +38,23 @@ void IpCounterControlSm::doEnableOrDisableFeature( FeatureId feature ) {
    updateSubIntfL3CountersEnabled( bridgingHwEnabled_ );
 }
 
+void IpCounterControlSm::setupCounterMemory() {
+   FlexCounterControlSm::setupCounterMemory();
+   auto const isGone = [ this ]( IntfId const & intfId ) { // a port that went while there was no agent
+      return EthIntfId::isEthIntfId( intfId ) && !Nelto::SubIntfId::isSubIntfId( intfId )
+         && !ethIntfStatusDir_->intfStatusHas( intfId );
+   };
+   for( IpFlexCounters * const counters : { &ipFlexCounters_, &l3IpFlexCounters_ } )
+      counters->forEachKey( [ & ]( IpCounterKey const & key ) {
+         if( isGone( key.intfId ) )
+            counters->deleteCounterEntry( key );
+      } );
+   mplsInterfaceIngressCounters_.forEachKey( [ & ]( IntfId const & intfId ) {
+      if( isGone( intfId ) )
+         mplsInterfaceIngressCounters_.deleteCounterEntry( intfId );
+   } );
+}
+
 // ---- Counts ----
 
 void IpCounterControlSm::updateCounters(
@@ -63,7 +81,7 @@ void IpCounterControlSm::updatePort(
          " counterHwAddr: ", counterHwAddr, " coreId: ", core );
       return;
    }
-   Nelto::IntfId const & intfId = koraStatus->portMapToIntfId( { fap, counted->object } );
+   IntfId const & intfId = koraStatus->portMapToIntfId( { fap, counted->object } );
    if( !EthIntfId::isEthIntfId( intfId ) ) {
       VEK_TRACE( trace, 3, "Skip non-front panel interface: ", intfId, " counterHwAddr: ", counterHwAddr,
          " coreId: ", core, " fapPortId: ", counted->object );
@@ -85,7 +103,7 @@ void IpCounterControlSm::updateVsi( FapId fap, U32 counterHwAddr, PacketsAndOcte
 }
 
 void IpCounterControlSm::publish(
-   IpFlexCounters & counters, Nelto::IntfId const & intfId, IpCounterType type, PacketsAndOctets const & counts ) {
+   IpFlexCounters & counters, IntfId const & intfId, IpCounterType type, PacketsAndOctets const & counts ) {
    if( type == mpls_ )
       mplsInterfaceIngressCounters_.updateCounterEntry( intfId, counts );
    else
@@ -110,7 +128,7 @@ void IpCounterControlSm::clearCounters( Vek::String const & intfName ) {
       VEK_TRACE( trace, 3, "handleClearCountersRequest no IP counters for non-ethernet intf ", intfName );
 }
 
-void IpCounterControlSm::handleIntfStatus( Nelto::IntfId const & intfId ) {
+void IpCounterControlSm::handleIntfStatus( IntfId const & intfId ) {
    VEK_TRACE( trace, 1, "handleIntfStatus intfId: ", intfId );
    if( ethIntfStatusDir_->intfStatusHas( intfId ) )
       return;

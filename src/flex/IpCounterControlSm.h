@@ -31,6 +31,7 @@ class IpCounterControlSm : public FlexCounterControlSm {
 
  private:
    void doEnableOrDisableFeature( FeatureId feature ) override;
+   void setupCounterMemory() override;
    void clearCounters( Vek::String const & intfName ) override;
    void handleIntfStatus( Nelto::IntfId const & intfId );
 

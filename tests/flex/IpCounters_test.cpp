@@ -47,4 +47,24 @@ TEST_F( IpCounters, routedPacketsLeaveThroughTheirEncapsulationsInterface ) {
    EXPECT_EQ( shown.size(), 3 );
 }
 
+TEST_F( IpCounters, portsThatGoWhileThereIsNoAgentLeaveNoCounts ) {
+   koraStatus->portMapToIntfIdIs( { 1, 3 }, "Ethernet1" );
+   koraStatus->portMapToIntfIdIs( { 1, 4 }, "Ethernet2" );
+   PublishedCounts<IpCounterKey> ip( "counter/ip/" + stringValue( IpIngress_ ) );
+   PublishedCounts<Nelto::IntfId> mpls( "counter/mplsInterfaceIngress" );
+   countedIs( { IpIngress_ } );
+   auto const common_ = Vek::make<VlanCommonCountersHelper>( l3 );
+   auto sm = Vek::make<IpCounterControlSm>( status, common, common_, hwEnabled, l3 );
+   for( U32 const port : { 3, 4, 5 } )
+      for( U32 const type : { 0, 1, 2 } )
+         sm->updateCounters( IpIngress_, 1, 0, 3 * ( port + 1 ) + type, 10, 1000 );
+   sm = nullptr;
+   intfs->intfStatusDel( "Ethernet2" );
+   sm = Vek::make<IpCounterControlSm>( status, common, common_, hwEnabled, l3 );
+   EXPECT_EQ( ip( { "Ethernet1", ip2_ } ), ( Counts{ 10, 1000 } ) );
+   EXPECT_EQ( mpls( "Ethernet1" ), ( Counts{ 10, 1000 } ) );
+   EXPECT_EQ( ip.size(), 2 );
+   EXPECT_EQ( mpls.size(), 1 );
+}
+
 } // namespace
