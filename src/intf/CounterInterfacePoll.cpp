@@ -162,7 +162,10 @@ void CounterInterfaceSm::doProcessPort( LocalIntfCounterSm & sm, Vek::Seconds no
    licd.readResponses();
    if( !licd.scrubbing ) {
       doCountIntf( licd, now );
-      pfcWatchdog_->doProcessPfcCounters( licd, now );
+      if( licd.pausesKnown() )
+         pfcWatchdog_->doProcessPfcCounters( licd, now );
+      else
+         pfcWatchdog_->portSkipped( licd.intfId );
       return;
    }
    constexpr U32 runts = 0x6c;

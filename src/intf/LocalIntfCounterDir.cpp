@@ -141,6 +141,7 @@ SchanInfo LocalIntfCounterDir::selectorOf( U32 counterEnum, U32 row ) const {
 
 void LocalIntfCounterDir::readResponses() {
    readsAsked_ = false;
+   pausesKnown_ = true;
    val_.fill( 0 );
    U32 const format = placement.hver();
    LocalCounter * counter = counter_.data();
@@ -150,7 +151,9 @@ void LocalIntfCounterDir::readResponses() {
       U32 const ackOpcode = SchanAccel::opcodeOf( reg.schanCmd[ 0 ] ) + 1;
       if( SchanAccel::opcodeOf( header ) != ackOpcode || SchanAccel::isError( format, header ) ) [[unlikely]] {
          traceError( reg, header, ackOpcode );
-         counter = end;
+         for( ; counter != end; ++counter )
+            if( counter->counterEnum >= pfcPauseFrames_ && counter->counterEnum < pfcPauseOffFrames_ + 8 )
+               pausesKnown_ = false;
          continue;
       }
       bool const counts = !reg.scrub || scrubbing;

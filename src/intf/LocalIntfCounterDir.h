@@ -118,6 +118,7 @@ class LocalIntfCounterDir {
    bool readsAsked() const { return readsAsked_; }
    std::vector<LocalDescCounter> const & descCounter() const { return descCounter_; }
    void readResponses();
+   bool pausesKnown() const { return pausesKnown_; } // of this poll: a lost answer doesn't say that there were none
 
    U64 doLookupInDiscardForIntf(); // once a poll
 
@@ -146,6 +147,7 @@ class LocalIntfCounterDir {
 
    Vek::String const traceName_ = "doProcessResults[ intfId:" + intfId.stringValue() + ", reg:";
    bool readsAsked_ = false;
+   bool pausesKnown_ = true;
    std::vector<LocalDescCounter> descCounter_;
    std::vector<LocalCounter> counter_;
    std::array<U64, counterEnums> val_{};

@@ -29,26 +29,28 @@ MacsecCounters::MacsecCounters( Vek::Ptr<Macsec::Status const> const & macsecSta
    Vek::Ptr<Keldo::EntityManager const> const & entityManager )
    : koraStatus_( koraStatus ),
      entityManager_( entityManager ),
-     macsecStatus_(
-        macsecStatus, this, { { Macsec::Status::intfAttr, &MacsecCounters::doInitMacSecCounterStatus } } ) {
+     macsecStatus_( macsecStatus, this, { { Macsec::Status::intfAttr, &MacsecCounters::handleMacsecStatus } } ) {
    if( macsecStatus )
       for( IntfId const & intfId : macsecStatus->intf() )
          doInitMacSecCounterStatus( intfId );
+}
+
+// Protection begins or ends, wherever the port is: what its engine has counted until now is no matter.
+void MacsecCounters::handleMacsecStatus( IntfId const & intfId ) {
+   bool const added = macsecStatus_->intfHas( intfId );
+   if( !added )
+      VEK_TRACE( intfTrace, 4, "doInitMacSecCounterStatus Status removed for: ", intfId );
+   macSecCounterStatus_.erase( intfId );
+   VEK_TRACE( intfTrace, 4, "doInitMacSecCounterStatus clear localcopy for: ", intfId );
+   localCopy().currentIs( { intfId } );
+   if( added )
+      doInitMacSecCounterStatus( intfId );
 }
 
 void MacsecCounters::doInitMacSecCounterStatus( IntfId const & intfId ) {
    SystemPhyPortId const port = koraStatus_->systemPhyPortId( intfId );
    if( port.isNull() )
       return;
-   if( !macsecStatus_->intfHas( intfId ) ) {
-      VEK_TRACE( intfTrace, 4, "doInitMacSecCounterStatus Status removed for: ", intfId );
-      macSecCounterStatus_.erase( intfId );
-      if( macSecLocalCopyStatus_ ) {
-         VEK_TRACE( intfTrace, 4, "doInitMacSecCounterStatus clear localcopy for: ", intfId );
-         macSecLocalCopyStatus_->currentIs( { intfId } );
-      }
-      return;
-   }
    VEK_TRACE( intfTrace, 4, "doInitMacSecCounterStatus Config added for: ", intfId );
    VekPlinx::Mount mount( entityManager_ );
    mount.handleInitialized();
@@ -59,17 +61,23 @@ void MacsecCounters::doInitMacSecCounterStatus( IntfId const & intfId ) {
    if( !engine )
       return;
    macSecCounterStatus_[ intfId ] = engine;
+   if( localCopy().current( intfId ).counters == MacSecIntfCounters() ) {
+      VEK_TRACE( intfTrace, 4, "doInitMacSecCounterStatus initialize localcopy for: ", intfId );
+      localCopy().currentIs( { intfId, engine->counter( intfId ).counters } );
+   }
+}
+
+AllIntfStatus & MacsecCounters::localCopy() {
    if( !macSecLocalCopyStatus_ ) {
-      Vek::String const copyPath = Vek::format( "%sKoraCountersLocalCopy", folder );
+      VekPlinx::Mount mount( entityManager_ );
+      mount.handleInitialized();
+      Vek::String const path = Vek::format( "%sKoraCountersLocalCopy", folder );
       VekPlinx::MountInfo info( VekPlinx::writer );
       info.collectionInfoIs( { "current", 128 } );
-      mount.doMount( copyPath, Vek::type<AllIntfStatus>(), info );
-      macSecLocalCopyStatus_ = mount.getEntity<AllIntfStatus>( copyPath );
+      mount.doMount( path, Vek::type<AllIntfStatus>(), info );
+      macSecLocalCopyStatus_ = mount.getEntity<AllIntfStatus>( path );
    }
-   if( macSecLocalCopyStatus_->current( intfId ).counters == MacSecIntfCounters() ) {
-      VEK_TRACE( intfTrace, 4, "doInitMacSecCounterStatus initialize localcopy for: ", intfId );
-      macSecLocalCopyStatus_->currentIs( { intfId, engine->counter( intfId ).counters } );
-   }
+   return *macSecLocalCopyStatus_;
 }
 
 Vek::Ptr<MacsecCounters::Engine> MacsecCounters::getMacSecCounterStatus( IntfId const & intfId ) {
@@ -88,11 +96,11 @@ std::optional<MacSecIntfCounters> MacsecCounters::counted( IntfId const & intfId
    auto const engine = getMacSecCounterStatus( intfId );
    if( !engine )
       return std::nullopt;
-   MacSecIntfCounters const last = macSecLocalCopyStatus_->current( intfId ).counters;
+   MacSecIntfCounters const last = localCopy().current( intfId ).counters;
    if( !engine->counterHas( intfId ) ) // for now; it may come back with its totals
       return MacSecIntfCounters{ last.timestamp };
    MacSecIntfCounters const current = engine->counter( intfId ).counters;
-   macSecLocalCopyStatus_->currentIs( { intfId, current } );
+   localCopy().currentIs( { intfId, current } );
    return hasFallen( last, current ) ? MacSecIntfCounters{ current.timestamp } : current - last;
 }
 

@@ -25,7 +25,9 @@ class MacsecCounters : public Vek::Entity {
  private:
    using Engine = UxoMacSec::Counters::Status;
 
+   void handleMacsecStatus( Nelto::IntfId const & intfId );
    void doInitMacSecCounterStatus( Nelto::IntfId const & intfId );
+   UxoMacSec::Counters::AllIntfStatus & localCopy();
    Vek::Ptr<Engine> getMacSecCounterStatus( Nelto::IntfId const & intfId ); // null where it has no port
 
    Vek::Ptr<Hardware::Kora::Status const> const koraStatus_;

@@ -47,13 +47,12 @@ void PfcWatchdog::handlePfcWatchdogPeriodPoll() {
 
 void PfcWatchdog::handlePortConfig( Vek::String const & name ) {
    Vek::Ptr<Pfc::PortConfig const> const config = pfcConfig_->portConfig( name );
-   Vek::Ptr<Port> & port = ports_[ name ];
-   if( !port || port->config() != config )
-      port = nullptr;
    if( !config )
       ports_.erase( name );
-   else if( !port )
+   else if( Vek::Ptr<Port> & port = ports_[ name ]; !port )
       port = Vek::make<Port>( name, config, this );
+   else
+      port->configIs( config );
 }
 
 PfcWatchdog::Port::Port(
@@ -63,6 +62,17 @@ PfcWatchdog::Port::Port(
      config_( config, this,
         { { Pfc::PortConfig::enabledAttr, &Port::handlePfcEnabled },
            { Pfc::PortConfig::prioritiesAttr, &Port::handlePfcPriorities } } ) {
+   initializePfcPort();
+}
+
+void PfcWatchdog::Port::configIs( Vek::Ptr<Pfc::PortConfig const> const & config ) {
+   if( config == config_.get() )
+      return;
+   config_.notifierIs( config );
+   initializePfcPort();
+}
+
+void PfcWatchdog::Port::initializePfcPort() {
    VEK_TRACE( intfTrace, 8, "VekPfcPortConfig::initializePfcPort intfId: ", intfId_ );
    handlePfcEnabled();
    handlePfcPriorities();
@@ -140,15 +150,20 @@ void PfcWatchdog::doProcessPfcCounters( LocalIntfCounterDir const & port, Vek::S
 void PfcWatchdog::checkAndProcess( LocalIntfCounterDir const & port, U32 tc, U32 cos, Vek::Seconds time ) {
    U64 const pfcCount = port.val( pfcPauseFrames_ + cos );
    U64 const pfcOffCount = port.val( pfcPauseOffFrames_ + cos );
-   VEK_TRACE( intfTrace, 6, "CounterInterfaceSm::checkAndProcessWatchdogCondition intfId( ", port.intfId, " ) tc( ",
-      tc, " ) cos( ", cos, " ) pfcCount( ", pfcCount, " ) pfcOffCount( ", pfcOffCount, " )" );
+   VEK_TRACE( intfTrace, 6, "CounterInterfaceSm::doProcessPfcCounters intfId( ", port.intfId, " ) tc( ", tc,
+      " ) cos( ", cos, " ) pfcCount( ", pfcCount, " ) pfcOffCount( ", pfcOffCount, " )" );
    auto const congested = pfcWatchdogConfig_->congestedPort( port.intfId );
    Queue & queue = queues_[ port.intfId ][ tc ];
    if( !congested || !congested->tc( tc ) ) {
+      VEK_TRACE( intfTrace, 5, "CounterInterfaceSm::checkAndProcessWatchdogCondition intfId( ", port.intfId,
+         " ) tc( ", tc, " ) counterAccessTime( ", time, " ) watchdogTimeout( ", pfcConfig_->watchdogTimeout(), " )" );
       if( queue.stuck.holdsFor( pfcConfig_->watchdogTimeout(), pfcCount && !pfcOffCount, time ) )
          pfcWatchdogFireIntfTc( port.intfId, tc );
    } else {
       auto const & recovery = pfcConfig_->recoveryConfig();
+      VEK_TRACE( intfTrace, 5, "CounterInterfaceSm::checkAndProcessRecoveryCondition intfId( ", port.intfId,
+         " ) tc( ", tc, " ) counterAccessTime( ", time, " ) recoveryTimeout( ", recovery.recoveryTimeout,
+         " ) forcedRecovery( ", recovery.forcedRecovery, " )" );
       if( recovery.forcedRecovery || queue.free.holdsFor( recovery.recoveryTimeout, !pfcCount, time ) )
          pfcWatchdogRecoveryIntfTc( port.intfId, tc );
    }

@@ -61,14 +61,16 @@ class PfcWatchdog : public Vek::Entity {
       ~Port() override;
 
       Vek::Ptr<Pfc::PortConfig const> const & config() const { return config_.get(); }
+      void configIs( Vek::Ptr<Pfc::PortConfig const> const & config ); // another one: what is stuck stays so
 
     private:
+      void initializePfcPort();
       void handlePfcEnabled();
       void handlePfcPriorities();
 
       Nelto::IntfId const intfId_;
       PfcWatchdog * const watchdog_;
-      Vek::Watch<Pfc::PortConfig const> const config_;
+      Vek::Watch<Pfc::PortConfig const> config_;
    };
 
    void handlePfcWatchdogPeriodPoll();

@@ -58,6 +58,29 @@ TEST( MacsecPorts, areCountedByTheirEngine ) {
    protection->intfIs( port.intf );
    total( 80 );
    EXPECT_EQ( port.inUcast(), 1'000'131 );
+
+   // Protection ends while the port is nowhere, or nobody is there to see it, and begins again later.
+   std::function<void()> const ends[] = {
+      [ & ] {
+         auto const place = port.sw.status()->systemPhyPortIdDel( port.intf );
+         protection->intfDel( port.intf );
+         port.sw.status()->systemPhyPortIdIs( port.intf, place );
+      },
+      [ & ] {
+         port.agent = nullptr;
+         port.sw.stop();
+         protection->intfDel( port.intf );
+         port.start();
+      },
+   };
+   for( U64 frames = 0; auto const & end : ends ) {
+      end();
+      total( frames += 1000 );
+      U64 const before = port.inUcast();
+      protection->intfIs( port.intf );
+      total( frames += 10 );
+      EXPECT_EQ( port.inUcast(), before + 10 );
+   }
 }
 
 } // namespace

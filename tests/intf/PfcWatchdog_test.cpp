@@ -86,6 +86,10 @@ TEST_F( PfcWatchdogTest, forgetsWhatWasBegunWhenItCannotLook ) {
          poll( { 3 } );
          mapping->mappingValidIs( true );
       },
+      [ & ] { // it may have been released
+         port.chip()->errorIs( port.place( releases + 3 ), 7, 1 );
+         poll( { 3 } );
+      },
    };
    for( auto const & interruption : interruptions ) {
       poll( { 3 } );
@@ -94,6 +98,22 @@ TEST_F( PfcWatchdogTest, forgetsWhatWasBegunWhenItCannotLook ) {
       EXPECT_EQ( stuck(), none );
       poll();
    }
+}
+
+TEST_F( PfcWatchdogTest, keepsWhatIsStuckUntilItKnowsBetter ) {
+   config->recoveryConfigIs( { .recoveryTimeout = 0 } );
+   poll( { 3 } );
+   poll( { 3 } );
+   port.chip()->errorIs( port.place( pauses + 3 ), 7, 1 );
+   poll( { 3 } );
+   EXPECT_EQ( stuck(), third );
+   auto const same = Vek::make<Pfc::PortConfig>();
+   same->enabledIs( true );
+   same->prioritiesIs( 1 << 3 );
+   config->portConfigIs( port.intf.stringValue(), same );
+   EXPECT_EQ( stuck(), third );
+   same->prioritiesIs( 0 );
+   EXPECT_EQ( stuck(), none );
 }
 
 TEST_F( PfcWatchdogTest, releasesWhatIsNoLongerItsOwn ) {
