@@ -136,7 +136,8 @@ class CounterEnginePollStatus : public Vek::Entity {
  public:
    using Entity::Entity;
 
-   VEK_ATTR( U32, pollCount ); // rises at the end of each poll
+   VEK_ATTR( U32, pollCount );  // rises at the end of each poll
+   VEK_SET( FapId, missedFap ); // chips that the poll couldn't drain
    VEK_MADE( SourceAndFapType, CrpsDrainStatus, crpsDrainStatus );
 };
 

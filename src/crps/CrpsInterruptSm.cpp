@@ -96,6 +96,7 @@ void CrpsInterruptSm::handleTimer() {
 }
 
 void CrpsInterruptSm::request( FapInfo const & fap, TableMaker maker ) {
+   VEK_TRACE( trace, 2, "generateRegBlockIds fapId: ", fap.fapId );
    Hardware::ChipType const type = fap.fapRevision.chipType();
    U32 const variants = maker( type, 0 )->tableVariantCount( type, 0 );
    for( U32 variant = 0; variant < variants; ++variant ) {

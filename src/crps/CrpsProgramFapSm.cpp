@@ -89,6 +89,7 @@ void CrpsProgramFapSm::doFinishPreviouslyStartedProgramming() {
 }
 
 void CrpsProgramFapSm::handleMaybeRebuildShadowFromPublishedStateDone() {
+   VEK_TRACE( trace, 7, "CrpsProgramFapSm::handleMaybeRebuildShadowFromPublishedStateDone fapId: ", fapId );
    for( auto const & [ source, allocation ] : counterEngineFapStatus_->sourceAllocationInfo() ) {
       auto const its = crpsSrcSm_.find( source );
       if( its == crpsSrcSm_.end() || ( its->second->state() != CrpsSrcSm::enabled_ && !its->second->waitsForCrps() ) )
@@ -100,6 +101,7 @@ void CrpsProgramFapSm::handleMaybeRebuildShadowFromPublishedStateDone() {
 // ---- Sources ----
 
 void CrpsProgramFapSm::handleCounterSources() {
+   VEK_TRACE( trace, 7, "CrpsProgramFapSm::handleCounterSources fapId: ", fapId );
    for( auto const & [ source, allocation ] : counterEngineHwConfig_->sourceAllocationInfoPtr() )
       handleCounterSource( source );
    for( auto const & [ source, version ] : counterEngineHwConfig_->version() ) // also those that have gone
@@ -108,6 +110,7 @@ void CrpsProgramFapSm::handleCounterSources() {
 
 // The version tells that the chip has what is wanted, so it waits until a source is enabled.
 void CrpsProgramFapSm::handleCounterSource( Source const & source ) {
+   VEK_TRACE( trace, 7, "CrpsProgramFapSm::handleCounterSource fapId: ", fapId, " srcAndFap: ", source );
    if( phases_ <= RestartStatus::restartDone_ )
       return; // it will be looked at when the restart is over
    if( source.fapType != fapRevToFapType( fapRev_ ) ) {
@@ -157,6 +160,7 @@ void CrpsProgramFapSm::doDisableCounterSource( Source const & source ) {
 }
 
 void CrpsProgramFapSm::handleSrcSmState() {
+   VEK_TRACE( trace, 7, "CrpsProgramFapSm::handleSrcSmState fapId: ", fapId );
    for( auto const & [ source, srcSm ] : crpsSrcSm_ )
       if( srcSm->state() == CrpsSrcSm::disabled_ )
          gcTimer_.timeMinIs( 0 );
@@ -168,6 +172,7 @@ void CrpsProgramFapSm::handleSrcSmState() {
 }
 
 void CrpsProgramFapSm::handleGcTimer() {
+   VEK_TRACE( trace, 7, "CrpsProgramFapSm::handleGcTimer fapId: ", fapId );
    for( auto its = crpsSrcSm_.begin(); its != crpsSrcSm_.end(); )
       if( its->second->state() == CrpsSrcSm::disabled_ ) {
          Source const source = its->first;
@@ -179,6 +184,7 @@ void CrpsProgramFapSm::handleGcTimer() {
 }
 
 void CrpsProgramFapSm::handleUsedCrps( CoreCrpsInfo const & engine ) {
+   VEK_TRACE( trace, 7, "CrpsProgramFapSm::handleUsedCrps fapId: ", fapId, " coreCrpsInfo: ", engine );
    if( engine.localCoreId >= Hardware::Kora::CrpsCounters::crpsCountersFactory( fapRev_.majorRev )->maxNumCores() )
       return;
    if( usedCrpsDir_->usedCrpsHas( engine ) ) {

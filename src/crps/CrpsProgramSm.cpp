@@ -94,6 +94,9 @@ void CrpsProgramSm::reconcileSlice( Vek::String const & slot, CounterEngineStatu
 void CrpsProgramSm::handleRestartProgress() {
    auto const phase = restartStatus_->restartPhase();
    bool const rebuilds = phase == RestartStatus::rebuildShadowFromPublishedState_;
+   VEK_TRACE( trace, 7, "CrpsProgramSm::",
+      rebuilds ? "handleRebuildShadowFromPublishedStateDoneForFap"
+               : "handleFinishPreviouslyStartedProgrammingDoneForFap" );
    if( phase == RestartStatus::restartDone_ || ( rebuilds && !bypassHardware_->enabled() ) )
       return; // the phase is over, though its download may still be under way
    for( FapId const fap : restartFap_ ) {
@@ -138,6 +141,7 @@ void CrpsProgramSm::dropStatusOfAbsentFaps() {
 }
 
 void CrpsProgramSm::handleFapInfo( FapId fap ) {
+   VEK_TRACE( trace, 7, "CrpsProgramSm::handleFapInfo fapId: ", fap );
    if( !koraCmdletRequiredStatus_->fapInfoHas( fap ) ) {
       VEK_TRACE( trace, 5, "handleFapInfo delete the FifoDmaFapConfig for fapId: ", fap );
       fifoDmaConfig_->fifoDmaFapConfigDel( fap );
@@ -154,6 +158,7 @@ void CrpsProgramSm::handleFapInfo( FapId fap ) {
 
 // The answer to the request comes and goes inside handleFapInfo.
 void CrpsProgramSm::handleFifoDmaStatus( FapId fap ) {
+   VEK_TRACE( trace, 7, "CrpsProgramSm::handleFifoDmaStatus fapId: ", fap );
    auto const & status = fifoDmaStatus_->fifoDmaFapStatus( fap );
    auto const & config = fifoDmaConfig_->fifoDmaFapConfig( fap );
    VEK_ASSERT( !status || config, "The FifoDmaFapConfig doesn't exist for fapId: ", fap );

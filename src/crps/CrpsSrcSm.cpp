@@ -145,6 +145,8 @@ void CrpsSrcSm::handlePollCount() {
       return;
    TRACE( 6, "handlePollCount", " pollCount: ", counterEnginePollStatus_->pollCount(),
       " remainingPollsForDrain: ", remainingPollsForDrain_ );
+   if( counterEnginePollStatus_->missedFapHas( fapId_ ) )
+      return; // what the engines had counted is still there
    if( --remainingPollsForDrain_ == 0 )
       proceed();
 }

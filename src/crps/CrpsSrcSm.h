@@ -3,7 +3,7 @@
 // have answered:
 //
 //    enable:   flush, get the engines, features, configuration, engines on
-//    disable:  flush, engines off, configuration, features, two polls of the counter engine, give the engines back
+//    disable:  flush, engines off, configuration, features, two polls that drain the chip, give the engines back
 //
 //  - A source holds all its engines or none. It waits for those that another source of the chip still holds.
 //  - Engines that are held have their DMA. They are given back only when the counter engine has read what they had

@@ -50,8 +50,10 @@ CounterEngineSm::CounterEngineSm( Vek::Ptr<Status const> const & koraStatus,
 
 void CounterEngineSm::handleTimer() {
    Flitlogger::BlockTimer const timer( Flitlogger::defaultFlitloggerHandle, "handleTimer" );
+   VEK_TRACE( engineTrace, 8, "CounterEngineSm::handleTimer" );
    FLIT( perfTestLog(), "perfTest: handleTimer Start" );
    lastPollTime_ = Vek::System::currentTime();
+   counterEnginePollStatus_->missedFapDelAll();
    for( auto const & [ name, slot ] : koraStatus_->slotInfo() )
       if( slot.slotType == Hardware::Kora::linecardSlot )
          pollSlot( name, slot );
@@ -72,6 +74,8 @@ void CounterEngineSm::pollSlot( Vek::String const & slotName, SlotInfo const & s
    if( !active || !cellConfig ) {
       VEK_TRACE( engineTrace, 8, "handleTimer ", active ? "cellConfig not active: " : "Slot not active: ", slotName );
       doCleanupLinecard( slotName );
+      for( U32 chip = 0; chip < slot.numChips; ++chip )
+         counterEnginePollStatus_->missedFapIs( slot.firstFapId + chip );
       return;
    }
    auto its = localSlotInfo_.find( slotName );
@@ -81,20 +85,27 @@ void CounterEngineSm::pollSlot( Vek::String const & slotName, SlotInfo const & s
       its = localSlotInfo_.end();
    }
    if( its == localSlotInfo_.end() ) {
+      VEK_TRACE( engineTrace, 8, "handleTimer New linecard detected: ", slotName );
       doSetupLinecard( slotName, slot );
       its = localSlotInfo_.find( slotName );
    }
    updateFaps( its->second, slot );
-   for( auto const & [ fapName, config ] : cellConfig->fapConfig() )
+   for( auto const & [ fapName, config ] : cellConfig->fapConfig() ) {
+      bool drained = false;
       try {
-         pollFap( slotName, its->second, *config );
+         drained = pollFap( slotName, its->second, *config );
       } catch( ChipGone const & gone ) {
          VEK_TRACE( engineTrace, 0, " SIGBUS caught on: ", slotName, ", ", fapName, " register 0x",
             Vek::hex( gone.address ) );
       }
+      if( !drained )
+         counterEnginePollStatus_->missedFapIs( koraStatus_->fapIdForFapName( fapName ) );
+   }
 }
 
-void CounterEngineSm::pollFap( Vek::String const & slotName, LocalSlotInfo & slot, FapConfig const & config ) {
+// False: records may be left that this poll should have read.
+bool CounterEngineSm::pollFap( Vek::String const & slotName, LocalSlotInfo & slot, FapConfig const & config ) {
+   VEK_TRACE( engineTrace, 8, "handleTimer Reading counters for ", config.name() );
    FapId const fapId = koraStatus_->fapIdForFapName( config.name() );
    auto const its = slot.counterProcFapInfo.find( fapId );
    if( its == slot.counterProcFapInfo.end() ) {
@@ -102,14 +113,14 @@ void CounterEngineSm::pollFap( Vek::String const & slotName, LocalSlotInfo & slo
          VEK_TRACE( engineTrace, 8, "handleTimer FapId not valid: ", fapId );
       else
          VEK_TRACE( engineTrace, 0, "Unexpected fap: ", fapId );
-      return;
+      return koraStatus_->fapRevision( fapId ).majorRev; // of another kind than its neighbours: never drained
    }
    auto const chip = config.pciHam()->hamImpl();
    bool const reachable = chip && !inSimulation();
    if( !reachable || !chip->hardwarePresent() ) {
       VEK_TRACE(
          engineTrace, 8, "handleTimer ", reachable ? "Hardware" : "ChipHam", " not present: ", config.name() );
-      return;
+      return !reachable;
    }
    if( auto const pci = chip.cast<Fru::PciHamImpl>() )
       pci->terminateOnHardwareRemovalIs( false );
@@ -120,13 +131,15 @@ void CounterEngineSm::pollFap( Vek::String const & slotName, LocalSlotInfo & slo
    using Hardware::Kora::CounterEngineStatusDir;
    auto const running = fapStatusDir_ ? fapStatusDir_->entity<CounterEngineStatusDir const>( slotName ) : nullptr;
    auto const fapStatus = running ? running->counterEngineStatus( config.name() ) : nullptr;
+   bool drained = true;
    for( FifoEngine & fifo : its->second.fifoEngine() ) {
       if( fapStatus )
          fifo.updateOwners( *fapStatus );
       RaiiDurationStatTracker const fifoTimer( statTrackers_->fifoProcessTime );
-      fifo.doProcessHostmemFifo( *chip, slot.genTime, *entryHandler_ );
+      drained &= fifo.doProcessHostmemFifo( *chip, slot.genTime, *entryHandler_ );
    }
    FLIT( perfTestLog(), "perfTest: fapEnd" );
+   return drained;
 }
 
 // ---- Cards ----

@@ -5,7 +5,8 @@
 //  - A card is taken up at the first poll that finds it initialised and configured, and dropped at the first that
 //    doesn't, or that finds another card there.
 //  - So is each of its chips: one that isn't known, or isn't there any more, leaves the others alone.
-//  - A chip that vanishes costs the rest of its own poll and nothing else; the next poll tries again.
+//  - A chip that vanishes costs the rest of its own poll and nothing else; the next poll tries again. Who waits for a
+//    drain is told which chips have missed it.
 //  - When a source's allocation changes, its engines have been exchanged on every chip before the publisher's call
 //    returns.
 //  - counterEnginePollStatus tells others how far the polls have come. A source's version there rises after at least
@@ -55,7 +56,7 @@ class CounterEngineSm : public Vek::Entity {
 
    void handleTimer();
    void pollSlot( Vek::String const & slotName, Hardware::Kora::SlotInfo const & slot );
-   void pollFap( Vek::String const & slotName, LocalSlotInfo & slot, Hardware::Kora::FapConfig const & config );
+   bool pollFap( Vek::String const & slotName, LocalSlotInfo & slot, Hardware::Kora::FapConfig const & config );
    Hardware::Kora::FapRevMajor fapRevMajor( Hardware::Kora::SlotInfo const & slot ) const;
    void updateFaps( LocalSlotInfo & its, Hardware::Kora::SlotInfo const & slot );
    void doSetupLinecard( Vek::String const & slotName, Hardware::Kora::SlotInfo const & slot );

@@ -43,6 +43,21 @@ void FifoDmaChannel::write( Register place, U32 value ) {
    writeRegister( chip_, ( map_.*place )( cmic_, channel_ ), value );
 }
 
+FifoDmaChannel::Source FifoDmaChannel::source() const {
+   auto const head = crpsCounters_.prefetchHead( fifo_ );
+   U32 const width = CrpsPrefetchHead::width( type_, head.selector );
+   U32 address = 0;
+   U8 accessType = 0;
+   U8 block = 0;
+   bool const success = CrpsPrefetchHead::getSchanAddress(
+      type_, head.selector, address, accessType, block, head.instance, head.index, head.arrayIndex );
+   VEK_ASSERT( success );
+   return { address,
+      SchanAccel::commandHeader(
+         Hardware::Kora::schanHeaderVersion( type_ ), SchanAccel::fifoRead, block, accessType, width ),
+      width };
+}
+
 void FifoDmaChannel::start( U64 ring ) {
    if( !map_.singleCmic() ) {
       FifoDmaChannel former( *this );
@@ -52,19 +67,9 @@ void FifoDmaChannel::start( U64 ring ) {
    stop();
    VEK_TRACE( trace, 7, "startFifoDma fifoId: ", fifo_, ", ring: 0x", Vek::hex( ring ) );
 
-   // What the channel reads, word by word.
-   auto const head = crpsCounters_.prefetchHead( fifo_ );
-   U32 const width = CrpsPrefetchHead::width( type_, head.selector );
-   U32 address = 0;
-   U8 accessType = 0;
-   U8 block = 0;
-   bool const success = CrpsPrefetchHead::getSchanAddress(
-      type_, head.selector, address, accessType, block, head.instance, head.index, head.arrayIndex );
-   VEK_ASSERT( success );
-   write( &Map::schanAddr, address );
-   write( &Map::schanCommand,
-      SchanAccel::commandHeader(
-         Hardware::Kora::schanHeaderVersion( type_ ), SchanAccel::fifoRead, block, accessType, width ) );
+   Source const from = source();
+   write( &Map::schanAddr, from.address );
+   write( &Map::schanCommand, from.command );
 
    write( &Map::startAddrLo, static_cast<U32>( ring ) );
    if( map_.hasStartAddrHi() )
@@ -74,7 +79,7 @@ void FifoDmaChannel::start( U64 ring ) {
    CmicFifoRdDmaCfg::WithStorage config( type_ );
    read( &Map::config, config );
    config.nackFatalIs( 1 );
-   config.beatCountIs( width );
+   config.beatCountIs( from.width );
    config.hostNumEntriesSelIs( ringOf16384Records );
    config.endianessIs( 0 );
    config.timeoutCountIs( map_.timeoutCount( timeout ) );
@@ -130,10 +135,16 @@ bool FifoDmaChannel::isRunning() const {
    return config.enable() && !config.abort();
 }
 
+// A look that misses the chip mustn't end a channel that is in order.
 bool FifoDmaChannel::runsOn( U64 ring ) const {
-   return isRunning() && read( &Map::startAddrLo ) == static_cast<U32>( ring )
+   auto const holds = [ this ]( Register place, U32 value ) {
+      return readPresentRegister( chip_, ( map_.*place )( cmic_, channel_ ) ) == value;
+   };
+   Source const from = source();
+   return isRunning() && holds( &Map::schanAddr, from.address ) && holds( &Map::schanCommand, from.command )
+      && holds( &Map::startAddrLo, static_cast<U32>( ring ) )
       && ( !map_.hasStartAddrHi()
-         || read( &Map::startAddrHi ) == ( map_.startAddrHiBits() | static_cast<U32>( ring >> 32 ) ) );
+         || holds( &Map::startAddrHi, map_.startAddrHiBits() | static_cast<U32>( ring >> 32 ) ) );
 }
 
 U32 FifoDmaChannel::status() const { return read( &Map::stat ); }

@@ -22,8 +22,8 @@ class FifoDmaChannel {
    void stop();
 
    bool isRunning() const;
-   bool runsOn( U64 ring ) const;
-   U32 status() const; // the word as read, for CmicFifoRdDmaStat
+   bool runsOn( U64 ring ) const; // false also when the chip has missed a part of start()
+   U32 status() const;            // the word as read, for CmicFifoRdDmaStat
    void clearErrors();
    void dumpRegisters() const; // into the trace
 
@@ -31,6 +31,11 @@ class FifoDmaChannel {
    using Map = Hardware::CmicRegisterMap;
    using Register = U32 ( Map::* )( U32 cmic, U32 channel ) const;
 
+   struct Source { // what the channel reads, word by word
+      U32 address, command, width;
+   };
+
+   Source source() const;
    U32 read( Register place ) const;
    void read( Register place, AsicUtils::ChipAsicBase & image ) const;
    void write( Register place, U32 value );

@@ -71,7 +71,10 @@ void FifoDmaFapSm::handleCrpsEnable( CoreCrpsInfo const & engine ) {
 }
 
 void FifoDmaFapSm::maybeStartFifoForCrps( CoreCrpsInfo const & engine ) {
+   VEK_TRACE(
+      trace, 6, "FifoDmaFapSm::maybeStartFifoForCrps crpsId: ", engine.crpsId, " coreId: ", engine.localCoreId );
    U16 const fifo = crpsCounters_->fifoIdForCrps( engine.localCoreId, engine.crpsId );
+   VEK_TRACE( trace, 9, "maybeStartFifoForCrps - verifying fifoId: ", fifo );
    FLIT( Flitlogger::defaultFlitloggerHandle, "MaybeStartFifoDma ", fifo );
    auto & inUse = crpsInUse_.at( fifo );
    if( inUse.empty() )
@@ -83,7 +86,10 @@ void FifoDmaFapSm::maybeStartFifoForCrps( CoreCrpsInfo const & engine ) {
 }
 
 void FifoDmaFapSm::maybeStopFifoForCrps( CoreCrpsInfo const & engine ) {
+   VEK_TRACE(
+      trace, 6, "FifoDmaFapSm::maybeStopFifoForCrps crpsId: ", engine.crpsId, " coreId: ", engine.localCoreId );
    U16 const fifo = crpsCounters_->fifoIdForCrps( engine.localCoreId, engine.crpsId );
+   VEK_TRACE( trace, 9, "maybeStopFifoForCrps - verifying fifoId: ", fifo );
    FLIT( Flitlogger::defaultFlitloggerHandle, "MaybeStopFifoDma ", fifo );
    auto & inUse = crpsInUse_.at( fifo );
    if( inUse.empty() )
@@ -120,12 +126,11 @@ bool FifoDmaFapSm::onChip( char const * operation, Work const & work ) {
 void FifoDmaFapSm::doStartCrpsFifoDma( U16 fifo ) {
    VEK_TRACE( trace, 5, "FifoDmaFapSm::doStartCrpsFifoDma fapId: ", fapId_, ", fifoId: ", fifo );
    onChip( "doStartCrpsFifoDma", [ & ] {
-      U64 const ring = dmaAddress_ + crpsCounters_->hostmemOffset( localFapId_, fifo );
-      if( !missedStops_.contains( fifo ) && channel( fifo ).runsOn( ring ) ) {
+      if( !missedStops_.contains( fifo ) && channel( fifo ).runsOn( ring( fifo ) ) ) {
          VEK_TRACE( trace, 2, "doStartCrpsFifoDma - FIFO DMA goes on, fapId: ", fapId_, ", fifoId: ", fifo );
          return;
       }
-      channel( fifo ).start( ring );
+      channel( fifo ).start( ring( fifo ) );
       missedStops_.erase( fifo );
       PAIRED( trace, "doStartCrpsFifoDma - FIFO DMA started, fapId: %s, fifoId: %s", fapId_, fifo );
    } );
@@ -170,6 +175,8 @@ void FifoDmaFapSm::handleBypassHardware() {
 // ---- Health check ----
 
 void FifoDmaFapSm::handleTimer() {
+   VEK_TRACE( trace, 7, "FifoDmaFapSm::handleTimer" );
+   VEK_TRACE( trace, 7, "FifoDmaFapSm::doFifoDmaHealthCheck fapId: ", fapId_ );
    onChip( "doFifoDmaHealthCheck", [ this ] {
       fifoDmaHealthCheckPollCountInc( 1 );
       timestampLastPollIs( Vek::System::currentTime() );
@@ -178,6 +185,9 @@ void FifoDmaFapSm::handleTimer() {
             doFifoDmaHealthCheck( fifo );
          else if( missedStops_.contains( fifo ) )
             doStopCrpsFifoDma( fifo );
+         else
+            VEK_TRACE( trace, 9, "doFifoDmaHealthCheck - skipping fifoDmaHealthCheck on fapId: ", fapId_,
+               " fifoId: ", fifo, " (disabled)" );
    } );
    timer_.timeMinIs( Vek::System::currentTime() + healthCheckPollPeriod );
 }
@@ -192,7 +202,7 @@ void FifoDmaFapSm::doFifoDmaHealthCheck( U16 fifo ) {
    FifoDmaChannel dma = channel( fifo );
    CmicFifoRdDmaStat::WithStorage status( fapRev_.chipType() );
    U32 const dmaStat = *status.data() = dma.status();
-   if( !dma.isRunning() ) { // it has missed its start
+   if( !dma.runsOn( ring( fifo ) ) ) { // it has missed its start, or a part of it
       logDmaError( dmaStat, fifo );
       doStartCrpsFifoDma( fifo );
       return;

@@ -51,6 +51,7 @@ class FifoDmaFapSm : public Vek::Entity {
 
    U64 allocateDma( Vek::String const & slotName, U32 maxFapsPerSlot ) const;
    FifoDmaChannel channel( U16 fifo ) const { return { *hamImpl_, fapRev_, fifo }; }
+   U64 ring( U16 fifo ) const { return dmaAddress_ + crpsCounters_->hostmemOffset( localFapId_, fifo ); }
    void doStartCrpsFifoDma( U16 fifo );
    void doStopCrpsFifoDma( U16 fifo );
    template<class Work>

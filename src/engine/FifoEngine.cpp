@@ -20,6 +20,17 @@ constexpr U32 single = CrpsCounters::single_;
 constexpr U32 packetsOnly = CrpsCounters::packets_;
 constexpr U32 both = CrpsCounters::packetsAndBytes_;
 constexpr U32 maximum = CrpsCounters::maximum_;
+
+bool sameFeatures(
+   Hardware::Kora::CrpsSourceAllocationInfo const & one, Hardware::Kora::CrpsSourceAllocationInfo const & other ) {
+   if( &one == &other )
+      return true;
+   for( FeatureId const feature : one.featureId() )
+      if( !other.featureIdHas( feature ) )
+         return false;
+   return one.featureIds() == other.featureIds();
+}
+
 } // namespace
 
 FifoEngine::FifoEngine( FapId fapId, FapRevMajor major, U16 fifoId, U32 * ring )
@@ -84,7 +95,9 @@ void FifoEngine::crpsInfoDel( CoreCrpsInfo const & engine ) {
 void FifoEngine::updateOwners( Hardware::Kora::CounterEngineFapStatus const & chip ) {
    for( CrpsInfo & its : crpsInfo_ ) {
       auto const counts = [ & ]( Hardware::Kora::CrpsSourceAllocationInfoPtr const & allocation ) {
-         auto const chunk = allocation ? allocation->chunkInfo( its.chunk ) : nullptr;
+         auto const chunk = allocation && sameFeatures( *allocation, *its.source->allocation )
+            ? allocation->chunkInfo( its.chunk )
+            : nullptr;
          return chunk && chunk->coreCrpsInfo( its.coreAndCrps.localCoreId ) == its.coreAndCrps;
       };
       if( its.sums )
@@ -101,17 +114,20 @@ U32 FifoEngine::read( Fru::HamImpl & chip, U32 ( Map::*place )( U32, U32 ) const
    return readPresentRegister( chip, ( *crpsCounters_.cmicRegisterMap().*place )( cmic_, channel_ ) );
 }
 
-void FifoEngine::doProcessHostmemFifo(
+bool FifoEngine::doProcessHostmemFifo(
    Fru::HamImpl & chip, Vek::Seconds slotGenTime, CrpsEntryHandler const & entryHandler ) {
    if( !active() ) {
       VEK_TRACE( engineTrace, 3, "doProcessHostmemFifo fifoId ", fifoId_, " not active" );
-      return;
+      return true;
    }
    IndexMapRecord const & indexMap = **indexMap_;
    VEK_TRACE( engineTrace, 3, "doProcessHostmemFifo fifoId ", fifoId_, " buffIndex ", indexMap.readIndex );
    if( indexMap.genIdTime != slotGenTime || indexMap.readIndex >= ringEntries )
       genIdTimeIs( slotGenTime );
-   U32 const count = recordsToRead( chip );
+   auto const records = recordsToRead( chip );
+   if( !records )
+      return false;
+   U32 const count = *records;
    if( count > ringEntries ) // no chip in order says that, and who knows which records are whole
       VEK_TRACE( engineTrace, 0, "Fap: ", fapId_, "-ch", fifoId_, " announces ", count, " records" );
    else if( count ) {
@@ -124,6 +140,7 @@ void FifoEngine::doProcessHostmemFifo(
    }
    auto const & map = *crpsCounters_.cmicRegisterMap();
    writeRegister( chip, map.entriesRead( cmic_, channel_ ), count | map.entriesReadBits() );
+   return true;
 }
 
 // Another card begins anew.
@@ -139,8 +156,8 @@ void FifoEngine::genIdTimeIs( Vek::Seconds slotGenTime ) {
    ++statistics_.genIdChanged;
 }
 
-// How many records the chip announces. They begin at the read index.
-U32 FifoEngine::recordsToRead( Fru::HamImpl & chip ) {
+// How many records the chip announces. They begin at the read index. Nothing: that can't be told now.
+std::optional<U32> FifoEngine::recordsToRead( Fru::HamImpl & chip ) {
    if( ++hwsyncPollCount_ >= hwsyncPollPeriod || ownRecords_ < ringEntries )
       return doHwSyncIndex( chip );
    U32 const count = read( chip, &Map::validEntries );
@@ -163,22 +180,27 @@ bool FifoEngine::beginAtReadIndex( U32 count ) const {
       && ( first == 0 || !isFresh( ifStartedAnew ) );
 }
 
-U32 FifoEngine::doHwSyncIndex( Fru::HamImpl & chip ) {
+std::optional<U32> FifoEngine::doHwSyncIndex( Fru::HamImpl & chip ) {
    VEK_TRACE( engineTrace, 3, "doHwSyncIndex fifoId ", fifoId_, " hwSync ", hwsyncPollCount_ );
    U32 const start = read( chip, &Map::startAddrLo );
-   U32 written, count;
+   U32 & readIndex = ( *indexMap_ )->readIndex;
+   U32 written = read( chip, &Map::writePtrLo );
+   U32 count;
    for( U32 tries = 1;; ++tries ) { // both as of one moment
-      written = read( chip, &Map::writePtrLo );
       count = read( chip, &Map::validEntries );
-      if( read( chip, &Map::writePtrLo ) == written )
+      U32 const before = std::exchange( written, read( chip, &Map::writePtrLo ) );
+      if( written == before )
          break;
-      if( tries == syncTries ) // a busy chip: what looks in order is taken, and the next drain looks again
-         return beginAtReadIndex( count ) ? count : 0;
+      if( tries == syncTries ) { // a busy chip: what it had written before is whole, if the read index is right
+         U32 const whole = ( ( before - start ) / ( words_ * 4 ) - readIndex ) % ringEntries;
+         U32 const since = ( written - before ) / ( words_ * 4 ) % ringEntries;
+         return whole <= count && count - whole <= since && beginAtReadIndex( whole ) ? std::optional( whole )
+                                                                                      : std::nullopt;
+      }
    }
    U32 const writeIndex = ( written - start ) / ( words_ * 4 ) % ringEntries;
    U32 const expected = ( writeIndex - ( count > ringEntries ? 0 : count ) ) % ringEntries;
 
-   U32 & readIndex = ( *indexMap_ )->readIndex;
    if( readIndex == expected ) {
       hwsyncPollCount_ = 0;
       return count;
@@ -326,6 +348,11 @@ void FifoEngine::traceRecord( Record record, U32 const * place ) const {
       VEK_TRACE( engineTrace, 7, "Fap: ", fapId_, " ch: ", fifoId_, " crps: ", crpsId( record ),
          " widthEntries: ", words_, " buffIdx: ", next, " valid: ", valid, " eccErr: ", eccError,
          " cAddr: ", field( record, layout_->address ), " subIdx: ", subIdx, " pkts: ", packets, " bytes: ", bytes );
+      if( engine.shmemAddr )
+         VEK_TRACE( engineTrace, 7, "  shmem index: ",
+            2 * ( field( record, layout_->address ) * engine.numSubEntriesPerFifoEntry + engine.shift + subIdx ),
+            " shmem base: ", static_cast<void *>( engine.shmemAddr ), " fapId ", fapId_, " crpsId ",
+            crpsId( record ) );
    };
    U64 const rest = field( record, layout_->rest( engine.storageType ) );
    traceCount( 0, field( record, layout_->packets( engine.storageType ) ), engine.storageType == both ? rest : 0 );

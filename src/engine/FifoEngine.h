@@ -52,16 +52,16 @@ class FifoEngine {
    void crpsInfoIs( CrpsInfo const & engine );
    void crpsInfoDel( Hardware::Kora::Counters::CoreCrpsInfo const & engine );
 
-   // The chip tells what it runs. An engine that it has given to another source counts for nobody until everybody is told
-   // of that.
+   // The chip tells what it runs. An engine that it has given to another source, or to other features, counts for nobody
+   // until everybody is told of that.
    void updateOwners( Hardware::Kora::CounterEngineFapStatus const & chip );
 
    bool active() const { return indexMap_.has_value(); } // while it has an engine
 
    U32 buffIndex() const { return active() ? ( *indexMap_ )->readIndex : 0; }
 
-   // Throws ChipGone. What had been counted by then has been handed over.
-   void doProcessHostmemFifo( Fru::HamImpl & chip, Vek::Seconds slotGenTime, CrpsEntryHandler const & entryHandler );
+   // Throws ChipGone. What had been counted by then has been handed over. False: a busy chip has to be asked again.
+   bool doProcessHostmemFifo( Fru::HamImpl & chip, Vek::Seconds slotGenTime, CrpsEntryHandler const & entryHandler );
 
    struct Statistics {
       U64 totalEntriesRead = 0;
@@ -83,8 +83,8 @@ class FifoEngine {
    void layoutIs();
 
    U32 read( Fru::HamImpl & chip, U32 ( Map::*place )( U32, U32 ) const ) const;
-   U32 recordsToRead( Fru::HamImpl & chip );
-   U32 doHwSyncIndex( Fru::HamImpl & chip );
+   std::optional<U32> recordsToRead( Fru::HamImpl & chip );
+   std::optional<U32> doHwSyncIndex( Fru::HamImpl & chip );
    U32 * recordAt( U32 index ) const { return ring_ + index * words_; }
    bool isConsumed( Record record ) const { return record == consumed_ || !record; }
    bool beginAtReadIndex( U32 count ) const;

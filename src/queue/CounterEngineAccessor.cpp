@@ -42,6 +42,7 @@ CounterEngineAccessor::CounterEngineAccessor( Vek::Ptr<Status const> const & kor
    VEK_TRACE( agentTrace, 0, "CountersEngineAccessor::", "handleInitialized" );
    for( auto const & [ key, allocation ] : counterEngineStatus_->sourceAllocationInfo() )
       setupCrpsMem( key );
+   VEK_TRACE( agentTrace, 1, "CountersEngineAccessor::cleanupDynamicCrpsSharedMem" );
    queueCountersTables_ = mountQueueCountersTables( koraStatus_, entityManager, plinxMountMode );
 }
 

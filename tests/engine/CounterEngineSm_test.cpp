@@ -129,9 +129,10 @@ TEST_F( CounterEngine, recordsOfAnEngineThatMovesAreNobodysUntilThen ) {
    auto const chip = running->createEntity( card.slotName(), Vek::type<CounterEngineStatusDir>() )
                         .cast<CounterEngineStatusDir>()
                         ->counterEngineStatusIs( card.fapName() );
-   auto const runs = [ & ]( CrpsSource const & source, std::initializer_list<U32> engines ) {
+   auto const runs = [ & ]( CrpsSource const & source, std::initializer_list<U32> engines,
+                        FeatureId feature = VlanIngress_ ) {
       chip->startedSourceAllocationInfoIs(
-         allocation( { source, fapTypeJericho2_ }, { VlanIngress_ }, engines, 2 * 32768, geometryOf( card ) ) );
+         allocation( { source, fapTypeJericho2_ }, { feature }, engines, 2 * 32768, geometryOf( card ) ) );
    };
    runs( flex, { 3, 5 } );
    start();
@@ -145,6 +146,10 @@ TEST_F( CounterEngine, recordsOfAnEngineThatMovesAreNobodysUntilThen ) {
    poll();
    EXPECT_EQ( recorder->calls, 2 );
    runs( flex, { 3, 5 } ); // and back
+   count( card, 5 );
+   poll();
+   EXPECT_EQ( recorder->calls, 3 );
+   runs( flex, { 3, 5 }, MplsLfib_ );
    count( card, 5 );
    poll();
    EXPECT_EQ( recorder->calls, 3 );

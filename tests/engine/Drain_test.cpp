@@ -253,8 +253,9 @@ TEST_F( Drain, recordsFromBeforeARestartAreNotTakenForNewOnes ) {
 
 // One that was pulled has left records which nobody read. Its successor counts none of them, whatever access is lost.
 TEST_F( Drain, unreadRecordsOfAPulledCardAreNobodys ) {
-   for( U32 lost = 0; lost != 24; ++lost ) {
+   for( U32 lost = 0; lost != 48; ++lost ) {
       SCOPED_TRACE( lost );
+      bool const busy = lost % 2; // the successor writes whenever we look
       start();
       sm = nullptr;
       for( U32 record = 0; record != 50; ++record )
@@ -267,9 +268,13 @@ TEST_F( Drain, unreadRecordsOfAPulledCardAreNobodys ) {
          for( U32 address = 0; address != 3; ++address )
             count( address, 1, 64 );
          if( round == 1 )
-            chip().goneIs( chip().accesses() + lost, 1, Chip::allOnes );
+            chip().goneIs( chip().accesses() + lost / 2, 1, Chip::allOnes );
+         if( busy )
+            chip().accessHandler = [ & ] { count( 3, 1, 64 ); };
          poll();
+         chip().accessHandler = nullptr;
       }
+      poll();
       poll();
       EXPECT_EQ( recorder->counts, sent( *card ) );
       sw.pull( 3 );

@@ -228,22 +228,26 @@ TEST_F( FifoDma, whatAChipHasMissedIsDoneSoon ) {
    start();
    CoreCrpsInfo const engine{ 0, 3 };
    want( engine );
-   for( bool const starts : { true, false } )
-      for( U64 missed = 0, accesses = 1; missed != accesses; ++missed ) {
-         SCOPED_TRACE( Vek::format( "%s, access %d", starts ? "start" : "stop", missed ) );
-         auto const ask = [ & ]( bool enable ) { enable ? want( engine ) : leave( engine ); };
-         ask( !starts );
-         U64 const first = chip().accesses();
-         chip().goneIs( first + missed, 1 );
-         ask( starts );
-         accesses = std::max( accesses, chip().accesses() - first );
-         bool const done = channel( 0 ).enable() == starts;
-         logged.clear();
-         Vek::System::timeIs( Vek::System::currentTime() + 30000 );
-         sw.run( 5 );
-         ASSERT_EQ( delivers( engine ), starts );
-         ASSERT_EQ( logged.size(), starts && !done );
-      }
+   for( Chip::Absence const absence : { Chip::busError, Chip::allOnes } ) // the latter loses writes without a word
+      for( bool const starts : { true, false } )
+         for( U64 missed = 0, accesses = 1; missed != accesses; ++missed ) {
+            SCOPED_TRACE(
+               Vek::format( "%s, access %d, absence %d", starts ? "start" : "stop", missed, U32( absence ) ) );
+            auto const ask = [ & ]( bool enable ) { enable ? want( engine ) : leave( engine ); };
+            ask( !starts );
+            U64 const first = chip().accesses();
+            chip().goneIs( first + missed, 1, absence );
+            ask( starts );
+            accesses = std::max( accesses, std::min<U64>( chip().accesses() - first, 60 ) );
+            bool const done = channel( 0 ).enable() == starts;
+            logged.clear();
+            Vek::System::timeIs( Vek::System::currentTime() + 30000 );
+            sw.run( 5 );
+            ASSERT_EQ( delivers( engine ), starts );
+            if( absence == Chip::busError ) {
+               ASSERT_EQ( logged.size(), starts && !done );
+            }
+         }
 }
 
 TEST_F( FifoDma, aRunningChannelGoesOnForWhoComesNext ) {

@@ -57,6 +57,21 @@ TEST( Program, AFeatureComesAndGoes ) {
    s.checkCounts();
 }
 
+// What they had counted last is still to be read.
+TEST( Program, EnginesAreKeptWhileTheirChipMissesThePolls ) {
+   ProgramSwitch s;
+   Programmer & agent = s.start();
+   s.wanted.features->featureEnabledIs( AclIngress_, {} );
+   s.sw.run( 1 );
+   s.chip()->hardwarePresentIs( false );
+   s.wanted.features->featureEnabledDel( AclIngress_ );
+   s.sw.run( 10 );
+   EXPECT_TRUE( agent.dmaStatus->fifoDmaFapStatus( 3 )->crpsEnabledHas( { 0, 4 } ) );
+   s.chip()->hardwarePresentIs( true );
+   s.sw.run( 5 );
+   s.check();
+}
+
 TEST( Program, ARestartDisturbsNothing ) {
    ProgramSwitch s;
    s.start();
