@@ -18,7 +18,8 @@ using Hardware::Kora::SlotInfo;
 
 namespace {
 constexpr Vek::Seconds shortestBreak = 0.1; // between two polls
-}
+constexpr U32 longestAhead = 5;             // polls that a chip waits for others
+} // namespace
 
 CounterEngineSm::CounterEngineSm( Vek::Ptr<Status const> const & koraStatus,
    Vek::Ptr<Hardware::Kora::SliceConfig const> const & sliceConfig,
@@ -131,6 +132,10 @@ bool CounterEngineSm::pollFap( Vek::String const & slotName, LocalSlotInfo & slo
    using Hardware::Kora::CounterEngineStatusDir;
    auto const running = fapStatusDir_ ? fapStatusDir_->entity<CounterEngineStatusDir const>( slotName ) : nullptr;
    auto const fapStatus = running ? running->counterEngineStatus( config.name() ) : nullptr;
+   if( !fapStatus || !isAhead( *fapStatus ) )
+      its->second.pollsAhead = 0;
+   else if( ++its->second.pollsAhead <= longestAhead )
+      return false;
    bool drained = true;
    for( FifoEngine & fifo : its->second.fifoEngine() ) {
       if( fapStatus )
@@ -140,6 +145,19 @@ bool CounterEngineSm::pollFap( Vek::String const & slotName, LocalSlotInfo & slo
    }
    FLIT( perfTestLog(), "perfTest: fapEnd" );
    return drained;
+}
+
+// The chip counts for a source that isn't published as it runs there, since other chips are later. Its records are
+// somebody's then, so they wait in the ring. What is being disabled can't wait: the publication does so for its drain.
+bool CounterEngineSm::isAhead( Hardware::Kora::CounterEngineFapStatus const & chip ) const {
+   bool ahead = false;
+   for( auto const & [ key, allocation ] : chip.sourceAllocationInfo() ) {
+      if( !chip.startedSourceAllocationInfoHas( key ) )
+         return false;
+      auto const & published = counterEngineStatus_->sourceAllocationInfo( key );
+      ahead |= allocation != published && !allocation->isEqual( published );
+   }
+   return ahead;
 }
 
 // ---- Cards ----

@@ -57,6 +57,7 @@ class CounterEngineSm : public Vek::Entity {
    void handleTimer();
    void pollSlot( Vek::String const & slotName, Hardware::Kora::SlotInfo const & slot );
    bool pollFap( Vek::String const & slotName, LocalSlotInfo & slot, Hardware::Kora::FapConfig const & config );
+   bool isAhead( Hardware::Kora::CounterEngineFapStatus const & chip ) const;
    Hardware::Kora::FapRevMajor fapRevMajor( Hardware::Kora::SlotInfo const & slot ) const;
    void updateFaps( LocalSlotInfo & its, Hardware::Kora::SlotInfo const & slot );
    void doSetupLinecard( Vek::String const & slotName, Hardware::Kora::SlotInfo const & slot );

@@ -26,6 +26,7 @@ class CounterProcessorFapInfo {
 
    bool measureOneDma = false; // set and shown by the debug commands
    bool measureAllDma = false;
+   U32 pollsAhead = 0; // that have left its records to a publication to come
 
  private:
    bool counts( CounterSource const & source, char const * operation ) const;

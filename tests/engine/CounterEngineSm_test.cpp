@@ -155,6 +155,28 @@ TEST_F( CounterEngine, recordsOfAnEngineThatMovesAreNobodysUntilThen ) {
    EXPECT_EQ( recorder->calls, 3 );
 }
 
+// Other chips are later, so nobody has been told yet where this one counts by now.
+TEST_F( CounterEngine, recordsOfAChipThatIsAheadWaitForThePublication ) {
+   Sim::Card & card = sw.card( 3, Sim::Jericho2B0 );
+   allocate( card, flex, VlanIngress_, { 5 }, 32768 );
+   auto const next = status->sourceAllocationInfo( { flex, fapTypeJericho2_ } );
+   allocate( card, flex, VlanIngress_, { 3 }, 32768 );
+   auto const chip = running->createEntity( card.slotName(), Vek::type<CounterEngineStatusDir>() )
+                        .cast<CounterEngineStatusDir>()
+                        ->counterEngineStatusIs( card.fapName() );
+   chip->startedSourceAllocationInfoIs( next );
+   chip->sourceAllocationInfoIs( next );
+   start();
+   count( card, 5 );
+   poll();
+   EXPECT_EQ( recorder->calls, 0 );
+   EXPECT_TRUE( pollStatus->missedFapHas( card.fap() ) );
+   status->sourceAllocationInfoIs( next );
+   poll();
+   EXPECT_EQ( recorder->calls, 1 );
+   EXPECT_EQ( recorder->counts, sent( card ) );
+}
+
 TEST_F( CounterEngine, sourcesChangeTheirEngines ) {
    Sim::Card & card = sw.card( 3, Sim::Jericho2B0 );
    SourceAndFapType const key{ flex, fapTypeJericho2_ };
