@@ -63,6 +63,10 @@ void Agent::doCreateSms() {
    crpsStatusAggregationSmIs( fcFeatureStatusDir(), koraStatus(), counterEngineHwConfig(),
       counterEngineStatusDirKoraCounters(), counterEngineStatusDirKoraFap(), counterEngineStatus(),
       Hardware::Kora::CrpsCounters::crpsAllocationInfoFactory() );
+   Vek::Ptr<CounterEngineAccessor const> const counters = accessor;
+   intfDiscardCountersSmIs( intfStatusDir(), intfDiscardCounters(), counters );
+   if( allIntfQueueCounters() )
+      intfQueueCountersSmIs( intfStatusDir(), intfQueueCounters(), counters, intfConfigDir(), globalIntfConfig() );
    counterEngineSmIs( koraStatus(), sliceConfig(), voqConfig(), voqStatus(), counterEngineStatus(),
       counterEnginePollStatus(), accessor, entryHandler,
       Vek::Ptr<Vek::Dir const>( counterEngineStatusDirKoraCounters() ) );

@@ -1,0 +1,40 @@
+#include "intf/IntfDiscardCountersSm.h"
+
+#include "queue/CountedQueues.h"
+
+namespace KoraCounters {
+
+using Interface::AllEthPhyIntfStatusDir;
+using Nelto::IntfId;
+
+namespace {
+
+Vek::Trace trace( "IntfDiscardCountersSm" );
+
+} // namespace
+
+IntfDiscardCountersSm::IntfDiscardCountersSm( Vek::Ptr<AllEthPhyIntfStatusDir const> const & intfStatusDir,
+   Vek::Ptr<IntfDiscardCountersAccessor> const & intfDiscardCounters,
+   Vek::Ptr<CounterEngineAccessor const> const & counterAccessor )
+   : intfDiscardCounters_( intfDiscardCounters ),
+     counterAccessor_( counterAccessor ),
+     intfStatusDir_(
+        intfStatusDir, this, { { AllEthPhyIntfStatusDir::intfStatusAttr, &IntfDiscardCountersSm::handleIntf } } ) {
+   VEK_TRACE( trace, 0, "IntfDiscardCountersSm::handleInitialized" );
+   for( auto const & [ intfId, status ] : intfStatusDir->intfStatus() )
+      handleIntf( intfId );
+}
+
+void IntfDiscardCountersSm::handleIntf( IntfId const & intfId ) {
+   VEK_TRACE( trace, 8, "IntfDiscardCountersSm::handleIntf intfId( ", intfId, " )" );
+   if( !Nelto::EthIntfId::isEthIntfId( intfId ) )
+      VEK_TRACE( trace, 8, "handleIntf not ethernet, skipping intf ", intfId );
+   else if( intfStatusDir_->intfStatus( intfId ) )
+      intfDiscardCounters_->discardCounterIs( intfId,
+         droppedPackets( droppedOnTheWayIn( *counterAccessor_, intfId ) )
+            + droppedPackets( countedOnTheWayOut( *counterAccessor_, intfId ) ) );
+   else
+      intfDiscardCounters_->discardCounterDel( intfId );
+}
+
+} // namespace KoraCounters

@@ -1,0 +1,85 @@
+#include "intf/IntfQueueCountersSm.h"
+
+#include "flitlogger/Flitlogger.h"
+
+namespace KoraCounters {
+
+using Interface::AllEthPhyIntfStatusDir;
+using Nelto::IntfId;
+
+namespace {
+
+Vek::Trace trace( "IntfQueueCountersSm" );
+
+} // namespace
+
+IntfQueueCountersSm::IntfQueueCountersSm( Vek::Ptr<AllEthPhyIntfStatusDir const> const & intfStatusDir,
+   Vek::Ptr<IntfQueueCountersAccessor> const & intfQueueCountersAccessor,
+   Vek::Ptr<CounterEngineAccessor const> const & counterAccessor,
+   Vek::Ptr<Interface::AllEthPhyIntfConfigDir const> const & intfConfigDir,
+   Vek::Ptr<Interface::GlobalIntfConfig const> const & globalIntfConfig )
+   : intfQueueCountersAccessor_( intfQueueCountersAccessor ),
+     counterAccessor_( counterAccessor ),
+     intfConfigDir_( intfConfigDir ),
+     globalIntfConfig_( globalIntfConfig ),
+     intfStatusDir_(
+        intfStatusDir, this, { { AllEthPhyIntfStatusDir::intfStatusAttr, &IntfQueueCountersSm::handleIntf } } ),
+     timer_( Vek::activityManager().clock(), this, &IntfQueueCountersSm::handleTimer ) {
+   VEK_TRACE( trace, 0, "IntfQueueCountersSm::handleInitialized" );
+   for( auto const & [ intfId, known ] : intfQueueCountersAccessor->queueCounterWriterConfig()->intf() )
+      if( !intfStatusDir->intfStatus( intfId ) )
+         handleIntf( intfId ); // gone while no agent ran
+   for( auto const & [ intfId, status ] : intfStatusDir->intfStatus() )
+      handleIntf( intfId );
+}
+
+void IntfQueueCountersSm::handleIntf( IntfId const & intfId ) {
+   VEK_TRACE( trace, 8, "IntfQueueCountersSm::handleIntf intfId( ", intfId, " )" );
+   if( !Nelto::EthIntfId::isEthIntfId( intfId ) ) {
+      VEK_TRACE( trace, 8, "handleIntf not ethernet, skipping intf ", intfId );
+      return;
+   }
+   auto const & writerConfig = intfQueueCountersAccessor_->queueCounterWriterConfig();
+   if( !intfStatusDir_->intfStatus( intfId ) ) { // what it has counted can still be read
+      VEK_TRACE( trace, 8, "handleIntf IntfQueueCounterDir doesn't exist yet or has been removed, cleaning up intf ",
+         intfId );
+      writerConfig->intfDel( intfId );
+      intfQueueCountersAccessor_->deltaCountersDel( intfId );
+      return;
+   }
+   intfQueueCountersAccessor_->deltaCountersIs( intfId, Vek::make<IntfQueueRateCounter>() );
+   setCurrentIntfQueueCounter( intfId );
+   writerConfig->intfIs( intfId, true );
+}
+
+void IntfQueueCountersSm::setCurrentIntfQueueCounter( IntfId const & intfId ) {
+   Flitlogger::BlockTimer const timer(
+      Flitlogger::defaultFlitloggerHandle, "Time for getting an intf queue counter" );
+   VEK_TRACE( trace, 8, "IntfQueueCountersSm::setCurrentIntfQueueCounter( intfId: ", intfId, " )" );
+   IntfQueueStats const in = droppedOnTheWayIn( *counterAccessor_, intfId );
+   IntfQueueStats const out = countedOnTheWayOut( *counterAccessor_, intfId );
+   VEK_TRACE( trace, 9, "IntfQueueCountersSm::setCurrentIntfQueueCounter intfId: ", intfId,
+      " ingrDrop: ", droppedPackets( in ), " egrDrop: ", droppedPackets( out ) );
+   Interface::QueueCounter::IntfQueueCounter entry{ intfId };
+   entry.updateTime = Vek::System::currentTime();
+   for( U32 queue = 0; queue != in.size(); ++queue ) {
+      IntfQueueRateStat its = out[ queue ];
+      its += in[ queue ];
+      entry.intfQueueStat[ queue ] = { static_cast<U8>( queue / 8 ), its.bytes, its.pkts, its.bytesDropped,
+         its.pktsDropped };
+      entry.intfQueueRates[ queue ] = {};
+      entry.totalPktsDropped += its.pktsDropped;
+      entry.totalBytesDropped += its.bytesDropped;
+   }
+   intfQueueCountersAccessor_->allIntfQueueCounters()->intfQueueCounterIs( entry );
+}
+
+void IntfQueueCountersSm::handleTimer() {
+   VEK_TRACE( trace, 8, "IntfQueueCountersSm::handleTimer" );
+   Vek::Seconds const now = Vek::System::currentTime();
+   intfQueueCountersAccessor_->updateQueueCounterRates( now, intfConfigDir_, globalIntfConfig_,
+      counterAccessor_->koraStatus(), counterAccessor_->tmMapping(), counterAccessor_->trafficClassMapping() );
+   timer_.timeMinIs( now + periodPoll );
+}
+
+} // namespace KoraCounters
