@@ -65,7 +65,11 @@ struct DropCounter { // packets that an ACL has denied
    Nelto::IntfId intfId;
    U64 count = 0;
 
-   VEK_VALUE( DropCounter, intfId, count );
+   // For the writer alone: up to where of which running total it has counted.
+   U64 total = 0;
+   U32 place = 0;
+
+   VEK_VALUE( DropCounter, intfId, count, total, place );
 };
 
 struct AllDropCounterDir : Vek::Entity {

@@ -26,8 +26,18 @@ void FlowTrendMonitor::FlowTrendMonitorSm::updateQueueWithName(
 
 void IntfAclDropCountersSm::handleTimer() {
    timer_.timeMinIs( Vek::System::currentTime() + aclDropPeriod );
-   Plinx::Interface::DropCounter const counter{ intfId_, drops_.add( helper_->getIntfAclDropCounters( intfId_ ) ) };
-   if( counter != counters_->counter( intfId_ ) )
+   update();
+}
+
+void IntfAclDropCountersSm::update() {
+   U32 const place = helper_->getIntfPlace( intfId_ );
+   if( !place )
+      return;
+   U64 const total = helper_->getIntfAclDropCounters( intfId_ );
+   Plinx::Interface::DropCounter const before = counters_->counter( intfId_ );
+   U64 const drops = place == before.place ? rise( before.total, total ) : 0;
+   Plinx::Interface::DropCounter const counter{ intfId_, before.count + drops, total, place };
+   if( counter != before )
       counters_->counterIs( counter );
 }
 

@@ -95,25 +95,29 @@ class FlowTrendMonitorSm : public Vek::Entity {
 
 } // namespace FlowTrendMonitor
 
-// Keeps one interface's count of ACL drops up to date, on top of what the table said before.
+// Keeps one interface's count of ACL drops up to date, on top of what the table says. How far it has come stands there,
+// too, so nothing counts twice when an interface or an agent comes back. A new interface, or one that has moved, counts
+// from then on.
 class IntfAclDropCountersSm : public Vek::Entity {
  public:
    IntfAclDropCountersSm( Nelto::IntfId const & intfId, Vek::Ptr<Vek::Clock const> const & clock,
-      Plinx::Interface::DropCounter const & initial, Vek::Ptr<Plinx::Interface::AllDropCounterDir> const & counters,
-      Vek::Ptr<UxoHelper::UxoHelperCountersSm> const & helper )
+      Vek::Ptr<Plinx::Interface::AllDropCounterDir> const & counters,
+      Vek::Ptr<UxoHelper::UxoHelperCountersSm const> const & helper )
       : intfId_( intfId ),
-        drops_{ initial.count, initial.count },
         counters_( counters ),
         helper_( helper ),
-        timer_( clock, this, &IntfAclDropCountersSm::handleTimer ) {}
+        timer_( clock, this, &IntfAclDropCountersSm::handleTimer ) {
+      update();
+   }
+
+   void update(); // at once, as before ports move
 
  private:
    void handleTimer();
 
    Nelto::IntfId const intfId_;
-   RisingTotal drops_;
    Vek::Ptr<Plinx::Interface::AllDropCounterDir> const counters_;
-   Vek::Ptr<UxoHelper::UxoHelperCountersSm> const helper_;
+   Vek::Ptr<UxoHelper::UxoHelperCountersSm const> const helper_;
    Vek::Timer timer_;
 };
 

@@ -15,7 +15,9 @@ namespace UxoHelper {
 struct UxoHelperCountersSm : Vek::Entity {
    using Vek::Entity::Entity;
 
-   virtual U64 getIntfAclDropCounters( Nelto::IntfId const & intfId ) = 0; // a running total
+   virtual U64 getIntfAclDropCounters( Nelto::IntfId const & intfId ) const = 0; // a running total
+   virtual U32 getIntfPlace(
+      Nelto::IntfId const & intfId ) const = 0; // who has another place has another total; 0: none
 };
 
 } // namespace UxoHelper

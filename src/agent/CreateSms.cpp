@@ -70,6 +70,8 @@ void Agent::doCreateSms() {
    counterEngineSmIs( koraStatus(), sliceConfig(), voqConfig(), voqStatus(), counterEngineStatus(),
       counterEnginePollStatus(), accessor, entryHandler,
       Vek::Ptr<Vek::Dir const>( counterEngineStatusDirKoraCounters() ) );
+   counterQueueSmIs( koraStatus(), tmMapping(), clearCountersRequest(), clearEgressMlagCountersRequest(), voqStatus(),
+      counterEngineStatus(), accessor, debugCliConfig(), internalDropSm() );
    counterInterfaceSmIs( CounterInterfaceInputs{
       .config = intfConfig(),
       .status = intfStatus(),
@@ -96,6 +98,10 @@ void Agent::doCreateSms() {
       .intfCounterRegDir = intfCounterRegDir(),
    } );
 
+   intfAclDropCountersHelperIs( "platformHelper", counters );
+   if( aclDropConfig() )
+      intfAclDropCountersSmIs(
+         intfStatusDir(), intfAclDropCountersDir(), intfAclDropCountersHelper(), aclDropConfig() );
    clearCountersSmIs( koraCliReqConfig(), clearCountersRequest(), clearCountersStatus() );
 }
 

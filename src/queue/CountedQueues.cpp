@@ -62,6 +62,18 @@ IntfQueueStats countedOnTheWayOut( CounterEngineAccessor const & counters, IntfI
    return counted;
 }
 
+IntfQueueRateStat countedOnTheWayIn( CounterEngineAccessor const & counters, FapId fapId,
+   Hardware::Kora::LocalCoreId coreId, IntfId const & intfId, U8 queue ) {
+   auto const & tables = *counters.queueCountersTables();
+   auto const & queues = tables.ingressVoqCountersCurrentTable()->ingressVoqCountersMap();
+   IntfQueueRateStat counted;
+   for( U32 core = 0; core != counters.koraStatus()->maxNumCoresPerFap(); ++core )
+      if( coreId == core || coreId >= Hardware::Kora::LocalCoreId::all() )
+         if( auto const its = queues.lookup( { core, intfId, queue } ) )
+            counted += at( *tables.ingressCurrentMem( fapId ), its->index );
+   return counted;
+}
+
 U64 droppedPackets( IntfQueueStats const & queues ) {
    U64 packets = 0;
    for( IntfQueueRateStat const & queue : queues )

@@ -156,16 +156,18 @@ TEST( DropMonitors, addUpTotalsThatMayStartOver ) {
 
 TEST( DropMonitors, followAnInterfacesAclDrops ) {
    struct Helper : UxoHelper::UxoHelperCountersSm {
-      U64 getIntfAclDropCounters( Nelto::IntfId const & ) override { return total; }
+      U64 getIntfAclDropCounters( Nelto::IntfId const & ) const override { return total; }
+      U32 getIntfPlace( Nelto::IntfId const & ) const override { return place; }
 
-      U64 total = 8;
+      U64 total = 8; // of who was there before
+      U32 place = 1;
    };
    Vek::System::timeIs( 1 );
    auto const helper = Vek::make<Helper>();
    auto const counters = Vek::make<Plinx::Interface::AllDropCounterDir>();
    auto const start = [ & ] {
       return Vek::make<Uxo::Counters::IntfAclDropCountersSm>(
-         "Ethernet1", Vek::activityManager().clock(), counters->counter( "Ethernet1" ), counters, helper );
+         "Ethernet1", Vek::activityManager().clock(), counters, helper );
    };
    auto const after = [ & ]( U64 total ) {
       helper->total = total;
@@ -173,10 +175,18 @@ TEST( DropMonitors, followAnInterfacesAclDrops ) {
       return counters->counter( "Ethernet1" ).count;
    };
    auto sm = start();
-   EXPECT_EQ( after( 8 ), 8u );
-   sm = start(); // the interface came back
-   EXPECT_EQ( after( 10 ), 10u );
-   EXPECT_EQ( after( 3 ), 13u );
+   EXPECT_EQ( after( 8 ), 0u );
+   EXPECT_EQ( after( 10 ), 2u );
+   EXPECT_EQ( after( 3 ), 5u ) << "another card began at 0";
+   sm = start(); // the interface came back, with fewer in its total than it shows
+   EXPECT_EQ( after( 4 ), 6u );
+   helper->place = 0; // ports are being mapped
+   EXPECT_EQ( after( 0 ), 6u );
+   helper->place = 1;
+   EXPECT_EQ( after( 5 ), 7u );
+   helper->place = 2;
+   EXPECT_EQ( after( 100 ), 7u );
+   EXPECT_EQ( after( 101 ), 8u );
 }
 
 } // namespace

@@ -1,11 +1,15 @@
 // Queue counters on a simulated switch, from the chips to whoever reads the shared tables. Whatever happens in between,
-// each queue shows what it has let in and dropped since it came or was cleared.
+// each queue shows what it has let in and dropped since it came or was cleared. And each interface shows what its queues
+// have counted and its access lists have denied, whatever is cleared.
 
 #include "agent/AgentFactory.h"
+#include "features/CounterTables.h"
 #include "features/Ports.h"
 #include "features/Qos.h"
 #include "flexcounters/CounterTableMounter.h"
+#include "host/PortReader.h"
 #include "interface/Interfaces.h"
+#include "interface/QueueCounter.h"
 #include "kora/CrpsIndex.h"
 #include "koracounters/QueueCounters.h"
 #include "mem/Mem.h"
@@ -40,6 +44,50 @@ struct Queue {
 };
 
 using Shown = std::map<Queue, Block>; // those that have counted something
+
+struct IntfCounts { // as one reads them by interface
+   std::array<Block, 16> queues{};
+   U64 discards = 0;
+   U64 denied = 0; // by access lists
+
+   VEK_VALUE( IntfCounts, queues, discards, denied );
+};
+
+using ShownIntfs = std::map<IntfId, IntfCounts>;
+
+class IntfReader {
+ public:
+   ShownIntfs read( std::vector<IntfId> const & intfs ) {
+      ShownIntfs shown;
+      for( IntfId const & intf : intfs ) {
+         IntfCounts & its = shown[ intf ];
+         auto const entry = queues_.lookup( intf ).value_or( IntfQueueCounter() );
+         U64 packetsDropped = 0, bytesDropped = 0;
+         for( U32 queue = 0; queue != its.queues.size(); ++queue ) {
+            auto const & counts = std::as_const( entry.intfQueueStat )[ queue ];
+            EXPECT_EQ( counts.kind, queue / 8 );
+            its.queues[ queue ] = { counts.pkts, counts.bytes, counts.pktsDropped, counts.bytesDropped };
+            packetsDropped += counts.pktsDropped;
+            bytesDropped += counts.bytesDropped;
+         }
+         EXPECT_EQ( entry.totalPktsDropped, packetsDropped );
+         EXPECT_EQ( entry.totalBytesDropped, bytesDropped );
+         if( auto const port = ports_.read( intf.stringValue() ) )
+            its.discards = port->queueDiscards;
+         its.denied = denied_.lookup( intf ).value_or( Plinx::Interface::DropCounter() ).count;
+      }
+      return shown;
+   }
+
+ private:
+   using IntfQueueCounter = Interface::QueueCounter::IntfQueueCounter;
+
+   Plinx::TableReader<IntfId, IntfQueueCounter> queues_{ Mem::root(),
+      "counters/queue/KoraCounters/current/intfQueueCounter" };
+   Plinx::TableReader<IntfId, Plinx::Interface::DropCounter> denied_{ Mem::root(),
+      "interface/status/counter/acldrop/KoraCounters/counter" };
+   PortReader ports_{ Mem::root() };
+};
 
 // Reads as another process does.
 class Reader {
@@ -107,7 +155,7 @@ class Reader {
 };
 
 struct QueueRoad : testing::TestWithParam<U32> {
-   static constexpr Vek::Seconds quiet = 3;
+   static constexpr Vek::Seconds quiet = 7; // the slowest polls are 5 s apart
 
    QueueRoad() : random( GetParam() ) {
       for( Sim::FapRevision const revision : revisions )
@@ -135,7 +183,7 @@ struct QueueRoad : testing::TestWithParam<U32> {
          return;
       IntfId const intf = all[ below( static_cast<U32>( all.size() ) ) ];
       KoraTm::PortTmMap const port = sw.port( intf );
-      U32 const tc = below( 8 ), dropped = below( 2 );
+      U32 const tc = below( 8 ), dropped = below( 2 ), destClass = below( 2 );
       bool const in = below( 2 );
       U64 const packets = 1 + below( 1000 );
       Sim::Counts const frames{ packets, 64 * packets + below( 100 ) };
@@ -148,13 +196,34 @@ struct QueueRoad : testing::TestWithParam<U32> {
          fap = faps[ below( static_cast<U32>( faps.size() ) ) ];
          core = below( sw.status()->fapNumCores( fap ) );
       } else
-         address = egressAddress( port, tc, below( 2 ), dropped );
+         address = egressAddress( port, tc, destClass, dropped );
       auto const direction = in ? FlexCounters::IngressVoq_ : FlexCounters::EgressQueue_;
       if( !sw.count( direction, fap, core, address, frames ) )
          return;
       Block & queue = truth[ { direction, intf, tc } ];
       queue[ 2 * dropped ] += frames.packets;
       queue[ 2 * dropped + 1 ] += frames.bytes;
+      if( in && !dropped )
+         return; // counts on its way out
+      U32 const own = tc + 8 * ( in ? 0 : destClass );
+      for( Block * const its : { &stored[ { direction, intf, own } ], &intfs[ intf ].queues[ own ] } ) {
+         ( *its )[ 2 * dropped ] += frames.packets;
+         ( *its )[ 2 * dropped + 1 ] += frames.bytes;
+      }
+   }
+
+   // An access list denies some packets that come in at some port.
+   void deny() {
+      auto const all = ports();
+      if( all.empty() )
+         return;
+      KoraTm::PortTmMap const port = sw.port( all[ below( static_cast<U32>( all.size() ) ) ] );
+      bool const logged = below( 2 );
+      U64 const packets = 1 + below( 100 );
+      U32 const voq = sw.port( logged ? "CoppSystemAclLog" : "AclDropPerPort" ).baseVoq + port.fapPortId % 64;
+      if( sw.count(
+             FlexCounters::IngressVoq_, port.fapId, port.coreId, 2 * voq + !logged, { packets, 64 * packets } ) )
+         denied[ port.intfId ] += packets;
    }
 
    U32 egressAddress( KoraTm::PortTmMap const & port, U32 tc, U32 destClass, U32 dropped ) {
@@ -178,8 +247,25 @@ struct QueueRoad : testing::TestWithParam<U32> {
       return address( index ).entryAddr();
    }
 
+   ShownIntfs expectedIntfs() {
+      ShownIntfs all;
+      for( IntfId const & intf : ports() ) {
+         IntfCounts & its = all[ intf ] = intfs[ intf ];
+         if( sw.status()->fapRevision( sw.port( intf ).fapId ) != Sim::Jericho2cPlusA0 ) // whose ports aren't read
+            for( Block const & queue : its.queues )
+               its.discards += queue[ 2 ];
+         its.denied = denied[ intf ];
+      }
+      return all;
+   }
+
    // Agents that start after something has happened die in the midst of what they make of it.
    void check( char const * event ) {
+      if( !sw.agent() ) { // the next one takes up what the queues have kept
+         intfs.clear();
+         for( auto const & [ queue, counts ] : stored )
+            intfs[ queue.intf ].queues[ queue.tc ] = intfs[ queue.intf ].queues[ queue.tc ] + counts;
+      }
       while( !sw.agent() ) {
          if( below( 3 ) )
             sw.killAfter( below( below( 2 ) ? 100 : 5000 ), sw.writes );
@@ -187,7 +273,10 @@ struct QueueRoad : testing::TestWithParam<U32> {
          sw.killAfter( sw.never );
       }
       sw.run( quiet );
-      Shown const read = reader.read();
+      EXPECT_EQ( intfReader.read( ports() ), expectedIntfs() ) << event;
+      Shown read = reader.read();
+      std::erase_if(
+         read, []( auto const & its ) { return !Nelto::EthIntfId::isEthIntfId( its.first.intf ); } ); // denied ones
       if( read == truth )
          return;
       Shown wrong; // as read, where anything is
@@ -223,15 +312,25 @@ struct QueueRoad : testing::TestWithParam<U32> {
       }
       mapping->tmMapValidIs( true );
       mapping->tmMapVersionNumberInc( 1 );
-      bool const countsOnEgqTm = useEgqTm( sw.status()->fapRevision( one.fapId ).majorRev );
-      forget( [ & ]( Queue const & its ) {
+      beginAnew( [ & ]( Queue const & its ) {
          return ( its.intf == one.intfId || its.intf == two.intfId )
-            && ( countsOnEgqTm || its.direction == FlexCounters::IngressVoq_ );
+            && ( countsOnEgqTm( its.intf ) || its.direction == FlexCounters::IngressVoq_ );
       } );
    }
 
-   void forget( std::function<bool( Queue const & )> const & queues ) {
+   bool countsOnEgqTm( IntfId const & intf ) const {
+      return useEgqTm( sw.status()->fapRevision( sw.port( intf ).fapId ).majorRev );
+   }
+
+   using Queues = std::function<bool( Queue const & )>;
+
+   void forget( Queues const & queues ) {
       std::erase_if( truth, [ & ]( auto const & its ) { return queues( its.first ); } );
+   }
+
+   void beginAnew( Queues const & queues ) { // also for who asks for all that there ever was
+      forget( queues );
+      std::erase_if( stored, [ & ]( auto const & its ) { return queues( its.first ); } );
    }
 
    Sim::FapRevision const revisions[ 2 ] = { std::array{ Sim::AradB1, Sim::AradPlusA0, Sim::JerichoB0,
@@ -239,7 +338,11 @@ struct QueueRoad : testing::TestWithParam<U32> {
       std::array{ Sim::Jericho2B0, Sim::Jericho2cA1, Sim::Jericho2cPlusA0, Sim::Qumran2aB1 }[ GetParam() % 4 ] };
    Sim::Switch sw{ 4 };
    Reader reader{ sw.status()->maxFapsInSystem() };
+   IntfReader intfReader;
    Shown truth;
+   Shown stored; // whatever was cleared; by queue of the interface, 0 to 15
+   ShownIntfs intfs;
+   std::map<IntfId, U64> denied;
    std::minstd_rand random;
 };
 
@@ -249,7 +352,7 @@ TEST_P( QueueRoad, eachPacketIsShownOnce ) {
    U32 counted = 0;
    for( U32 step = 0; step != 30 && !HasFailure(); ++step ) {
       for( U32 bursts = below( 100 ); bursts; --bursts )
-         send();
+         below( 10 ) ? send() : deny();
       check( "traffic" );
       counted += static_cast<U32>( truth.size() );
       auto const all = ports();
@@ -268,16 +371,19 @@ TEST_P( QueueRoad, eachPacketIsShownOnce ) {
          forget( [ & ]( Queue const & queue ) { return queue.intf == some; } );
          check( "clear an interface" );
          break;
-      case 2: // what it has dropped on the way in to others' ports stays
+      case 2: { // what it has dropped on the way in to others' ports stays
          if( sw.status()->fapNameHas( 2 * slot ) )
             sw.pull( slot );
          else
             sw.card( slot, revisions[ slot - 1 ], 2 ).ports( 6 );
-         forget( [ & ]( Queue const & queue ) {
-            return queue.intf.view().starts_with( Vek::format( "Ethernet%u/", slot ) );
-         } );
+         auto const isOnCard = [ & ]( IntfId const & intf ) {
+            return intf.view().starts_with( Vek::format( "Ethernet%u/", slot ) );
+         };
+         beginAnew( [ & ]( Queue const & queue ) { return isOnCard( queue.intf ); } );
+         std::erase_if( intfs, [ & ]( auto const & its ) { return isOnCard( its.first ); } );
          check( "a card comes or goes" );
          break;
+      }
       case 3: { // two classes change places, and all egress queues begin anew
          auto const qos = sw.entity<Qos::Status>( "qos/status" );
          U32 const tc = below( 7 );
@@ -287,6 +393,10 @@ TEST_P( QueueRoad, eachPacketIsShownOnce ) {
          for( auto const & [ fap, revision ] : sw.status()->fapRevision() )
             if( useEgqTm( revision.majorRev ) ) // else classes have counters of their own
                forget( []( Queue const & its ) { return its.direction == FlexCounters::EgressQueue_; } );
+         std::erase_if( stored, [ & ]( auto const & its ) {
+            return its.first.direction == FlexCounters::EgressQueue_ && ( its.first.tc - tc ) % 8 < 2
+               && countsOnEgqTm( its.first.intf );
+         } );
          check( "classes move" );
          break;
       }

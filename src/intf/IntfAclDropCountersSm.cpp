@@ -1,0 +1,85 @@
+#include "intf/IntfAclDropCountersSm.h"
+
+#include "queue/CountedQueues.h"
+
+namespace KoraCounters {
+
+using Hardware::Kora::PortMap;
+using Hardware::Kora::Status;
+using Nelto::IntfId;
+
+namespace {
+
+Vek::Trace trace( "IntfAclDropCountersSm" );
+
+PortMap portMapOf( Vek::Ptr<Status const> const & status, IntfId const & intfId ) {
+   return status->portMap( status->systemPhyPortId( intfId ) );
+}
+
+} // namespace
+
+U64 IntfAclDropCountersHelper::getIntfAclDropCounters( IntfId const & intfId ) const {
+   auto const & status = counterAccessor_->koraStatus();
+   PortMap const port = portMapOf( status, intfId );
+   if( port == PortMap() )
+      return 0;
+   auto const counted = [ & ]( char const * queues ) {
+      return countedOnTheWayIn( *counterAccessor_, port.fapId,
+         status->coreMap( status->systemPhyPortId( intfId ) ).core, queues, port.fapPortId & 0x3f );
+   };
+   return counted( "CoppSystemAclLog" ).pkts + counted( "AclDropPerPort" ).pktsDropped;
+}
+
+U32 IntfAclDropCountersHelper::getIntfPlace( IntfId const & intfId ) const {
+   PortMap const port = portMapOf( counterAccessor_->koraStatus(), intfId );
+   return port == PortMap() || !counterAccessor_->tmMapping()->tmMapValid()
+      ? 0
+      : ( port.fapId + 1u ) << 16 | port.fapPortId;
+}
+
+IntfAclDropCountersSm::IntfAclDropCountersSm( Vek::Ptr<AllEthPhyIntfStatusDir const> const & intfStatusDir,
+   Vek::Ptr<AllDropCounterDir> const & intfAclDropCountersDir,
+   Vek::Ptr<IntfAclDropCountersHelper> const & platformHelper,
+   Vek::Ptr<Interface::AclDropConfig> const & aclDropConfig )
+   : intfAclDropCountersDir_( intfAclDropCountersDir ),
+     platformHelper_( platformHelper ),
+     aclDropConfig_( aclDropConfig ),
+     intfStatusDir_( intfStatusDir, this,
+        { { AllEthPhyIntfStatusDir::intfStatusAttr, &IntfAclDropCountersSm::handleIntfStatus } } ),
+     koraStatus_( platformHelper->counterAccessor()->koraStatus(), this,
+        { { Status::portMapValidAttr, &IntfAclDropCountersSm::handlePortMap },
+           { Status::portMapVersionNumberAttr, &IntfAclDropCountersSm::handlePortMap } } ) {
+   VEK_TRACE( trace, 0, "IntfAclDropCountersSm::handleInitialized" );
+   for( auto const & [ intfId, counted ] : aclDropConfig->intf() )
+      if( counted && !intfStatusDir->intfStatus( intfId ) )
+         handleIntfStatus( intfId ); // gone while no agent ran
+   for( auto const & [ intfId, status ] : intfStatusDir->intfStatus() )
+      handleIntfStatus( intfId );
+}
+
+void IntfAclDropCountersSm::handleIntfStatus( IntfId intfId ) {
+   VEK_TRACE( trace, 8, "IntfAclDropCountersSm::", "handleIntfStatus", "( intfId: ", intfId, " )" );
+   if( !Nelto::EthIntfId::isEthIntfId( intfId ) ) {
+      VEK_TRACE( trace, 8, "handleIntfStatus", " not ethernet, skipping intf ", intfId );
+      return;
+   }
+   if( !intfStatusDir_->intfStatus( intfId ) ) {
+      uxoIntfAclDropCountersSmDel( intfId );
+      aclDropConfig_->intfIs( intfId, false );
+      return;
+   }
+   aclDropConfig_->intfIs( intfId, true );
+   if( !intfAclDropCountersDir_->counterHas( intfId ) ) {
+      VEK_TRACE( trace, 6, " Adding Plinx entry acldrop for ", intfId );
+      intfAclDropCountersDir_->counterIs( { intfId } );
+   }
+   uxoIntfAclDropCountersSmIs( intfId, Vek::activityManager().clock(), intfAclDropCountersDir_, platformHelper_ );
+}
+
+// Ports are about to move or have just done so: they count where they were up to now, and where they are from now on.
+void IntfAclDropCountersSm::handlePortMap() {
+   for( auto const & [ intfId, its ] : uxoIntfAclDropCountersSm() )
+      its->update();
+}
+
+} // namespace KoraCounters

@@ -1,0 +1,278 @@
+#include "queue/CounterQueueSm.h"
+
+#include "agent/AgentTrace.h"
+#include "flitlogger/Flitlogger.h"
+#include "kora/CrpsIndex.h"
+#include "queue/CountedQueues.h"
+#include "queue/CounterQueueUtil.h"
+
+namespace KoraCounters {
+
+using Hardware::Kora::FapRevMajor;
+using Hardware::Kora::LocalCoreId;
+using Hardware::Kora::VoqId;
+using Hardware::Kora::Counters::CrpsSource;
+using Nelto::IntfId;
+
+namespace {
+
+constexpr CrpsSource ingressVoq{ Hardware::Kora::Counters::ingressVoq_, 1 };
+constexpr CrpsSource egressQueue{ Hardware::Kora::Counters::egressQueue_, 0 };
+constexpr CrpsSource egressTm{ Hardware::Kora::Counters::egressTm_, 0 };
+constexpr Vek::Seconds minDropPeriod = 1; // whatever is configured, others want to run, too
+
+} // namespace
+
+CounterQueueSm::CounterQueueSm( Vek::Ptr<Status const> const & koraStatus,
+   Vek::Ptr<KoraTm::TmMapping const> const & tmMapping,
+   Vek::Ptr<ClearCountersRequest const> const & clearCountersRequest,
+   Vek::Ptr<ClearEgressMlagCountersRequest const> const & clearEgressMlagCountersRequest,
+   Vek::Ptr<VoqCounters::Status> const & voqStatus, Vek::Ptr<CounterEngineStatus const> const &,
+   Vek::Ptr<CounterEngineAccessor> const & counterAccessor,
+   Vek::Ptr<Uxo::Counters::CliConfig const> const & cliConfig, Vek::Ptr<InternalDropSm> const & internalDropSm )
+   : voqStatus_( voqStatus ),
+     counterAccessor_( counterAccessor ),
+     cliConfig_( cliConfig ),
+     internalDropSm_( internalDropSm ),
+     koraStatus_( koraStatus, this,
+        { { Status::portMapVersionNumberAttr, &CounterQueueSm::handleSubIntfTmMappings },
+           { Status::portMapVersionNumberAttr, &CounterQueueSm::handlePortMapVersion } } ),
+     tmMapping_( tmMapping, this,
+        { { KoraTm::TmMapping::portTmMapAttr, &CounterQueueSm::handleSubIntfTmMapping },
+           { KoraTm::TmMapping::tmMapVersionNumberAttr, &CounterQueueSm::handleSubIntfTmMappings } } ),
+     clearCountersRequest_( clearCountersRequest, this,
+        { { ClearCountersRequest::requestAttr, &CounterQueueSm::handleClearCountersRequest } } ),
+     clearEgressMlagCountersRequest_( clearEgressMlagCountersRequest, this,
+        { { ClearEgressMlagCountersRequest::versionAttr, &CounterQueueSm::handleClearEgressMlagCountersRequest } } ),
+     timer_( Vek::activityManager().clock(), this, &CounterQueueSm::handleTimer ) {
+   handleInitialized();
+}
+
+void CounterQueueSm::handleInitialized() {
+   VEK_TRACE( agentTrace, 0, "CounterQueueSm::", "handleInitialized" );
+   handlePortMapVersion();
+   handleSubIntfTmMappings();
+}
+
+// ---- Clears ----
+
+void CounterQueueSm::handleClearCountersRequest() {
+   Vek::String const name = clearCountersRequest_->request();
+   VEK_TRACE( agentTrace, 2, "handleClearCountersRequest", " key: ", name );
+   if( name.empty() )
+      VEK_TRACE( agentTrace, 4, "handleClearCountersRequest", " delete key" );
+   else
+      clearCounters( name );
+}
+
+void CounterQueueSm::clearCounters( Vek::String const & name ) {
+   VEK_TRACE( agentTrace, 2, "clearCounters", " key: ", name );
+   if( name == "all" )
+      clearAll();
+   else
+      clearIntf( name );
+}
+
+void CounterQueueSm::clearAll() {
+   U32 const faps = koraStatus_->maxFapsInSystem();
+   auto const clear = [ & ]( CrpsSource const & source, U32 numFaps ) {
+      U32 const entries = CrpsCounters::maxCountersMemSizePerCore( koraStatus_.get(), source ) / sizeof( U64 );
+      doTakeSnapshot( counterAccessor_, source, 0, 0, entries, numFaps, LocalCoreId::all() );
+   };
+   clear( ingressVoq, faps + 1 ); // the sum of all FAPs, too
+   clear( egressQueue, faps );
+   clear( egressTm, faps );
+}
+
+void CounterQueueSm::clearIntf( IntfId const & intfId ) {
+   constexpr U32 wordsPerEntry = 2; // packets and bytes
+   KoraTm::PortTmMap const port = tmMapping_->portTmMap( koraStatus_->systemPhyPortId( intfId ) );
+   if( !tmMapping_->tmMapValid() || port == KoraTm::PortTmMap()
+      || ( !port.subIntf && port.fapId == FapId::myFap() ) ) {
+      VEK_TRACE( agentTrace, 4, "clearCounters", " indices not found for key: ", intfId );
+      return;
+   }
+   U32 const voqs = port.subIntf ? koraStatus_->numVoqsPerSubIntf() : CrpsCounters::trafficClasses();
+   doTakeSnapshot( counterAccessor_, ingressVoq, 0, 2 * port.baseVoq * wordsPerEntry, 2 * voqs * wordsPerEntry,
+      koraStatus_->maxFapsInSystem() + 1, LocalCoreId::all() );
+   if( port.subIntf )
+      return;
+   FapRevMajor const major = fapRevMajorFromFapIdForCounters( koraStatus_.get(), port.fapId );
+   if( useEgqTm( major ) ) {
+      constexpr U32 entriesPerPair = 16;
+      doTakeSnapshot( counterAccessor_, egressTm, port.fapId, port.baseQPair * entriesPerPair * wordsPerEntry,
+         port.numQPairs * entriesPerPair * wordsPerEntry, 1, port.coreId );
+   } else {
+      Hardware::Kora::EgressQueueCrpsIndex first( major );
+      first.fapPortIs( port.fapPortId );
+      doTakeSnapshot( counterAccessor_, egressQueue, port.fapId, first.entryAddr() * wordsPerEntry,
+         CrpsCounters::EgressQueueCountersBase::entriesPerPort( major ) * wordsPerEntry, 1, port.coreId );
+   }
+}
+
+void CounterQueueSm::handleClearEgressMlagCountersRequest() {
+   VEK_TRACE( agentTrace, 2, "handleClearEgressMlagCountersRequest",
+      " clear request version:  ", clearEgressMlagCountersRequest_->version() );
+   for( U32 fap = 0; fap < koraStatus_->maxFapsInSystem(); ++fap ) {
+      auto const fapType = fapTypeFromFapIdForCounters( koraStatus_.get(), fap );
+      FapRevMajor const major = fapRevMajorFromFapIdForCounters( koraStatus_.get(), fap );
+      if( !counterAccessor_->counterEngineConfigured( egressQueue, fapType, FlexCounters::EgressAclDrop_ ) ) {
+         VEK_TRACE( agentTrace, 8, "handleClearEgressMlagCountersRequest", " Source ", egressQueue,
+            " is not configured on ", fapType );
+         continue;
+      }
+      auto const & memory = counterAccessor_->shmemAccessor( egressQueue );
+      if( !memory ) {
+         VEK_TRACE(
+            agentTrace, 8, "handleClearEgressMlagCountersRequest", " Cannot find shmemAccessor for ", egressQueue );
+         continue;
+      }
+      memory->clearCounters( fap, LocalCoreId::all(),
+         CrpsCounters::egressEntryRangeBase( CrpsCounters::mlagAcl_, major ),
+         CrpsCounters::EgressAclMlagCounters::numEntries( major ) );
+   }
+}
+
+// ---- Cards ----
+
+void CounterQueueSm::handlePortMapVersion() {
+   Flitlogger::BlockTimer const timer( Flitlogger::defaultFlitloggerHandle, "handlePortMapVersion" );
+   VEK_TRACE( agentTrace, 2, "handlePortMapVersion" );
+   if( !koraStatus_->portMapValid() )
+      return;
+   std::vector<SlotInfo> const cards = changedCards();
+   if( cards.empty() ) {
+      VEK_TRACE( agentTrace, 8, "handlePortMapVersion", " no removed slots" );
+      return;
+   }
+   forgetFaps( fapsWithoutCard() );
+   updateDropCounters(); // what a new card drops counts from here on
+   for( SlotInfo const & card : cards ) {
+      voqStatus_->slotInfoCardGenIdTimeIs( card.slotId, card.cardGenIdTime );
+      VEK_TRACE( agentTrace, 4, "handlePortMapVersion", " iterSlotId: ", card.slotId,
+         " slotInfoCardGenIdTime: ", voqStatus_->slotInfoCardGenIdTime( card.slotId ),
+         " slotIter->cardGenIdTime(): ", card.cardGenIdTime, " now: ", Vek::System::currentTime() );
+   }
+}
+
+std::vector<CounterQueueSm::SlotInfo> CounterQueueSm::changedCards() const {
+   std::vector<SlotInfo> cards;
+   for( auto const & [ name, slot ] : koraStatus_->slotInfo() ) {
+      if( slot.slotType != Hardware::Kora::linecardSlot )
+         continue;
+      VEK_TRACE( agentTrace, 4, "handlePortMapVersion", " iterSlotId: ", slot.slotId,
+         " localTime: ", voqStatus_->slotInfoCardGenIdTime( slot.slotId ),
+         " slotInfo cardGenIdTime: ", slot.cardGenIdTime, " slotInfo slotState: ", slot.slotState );
+      if( shouldHandleCardRemoval( voqStatus_, slot ) ) {
+         VEK_TRACE( agentTrace, 4, " slot ", slot.slotId, " has a card removal to be handled" );
+         cards.push_back( slot );
+      }
+   }
+   return cards;
+}
+
+std::vector<U32> CounterQueueSm::fapsWithoutCard() const {
+   U32 const sumOfAll = koraStatus_->maxFapsInSystem();
+   std::vector<bool> stays( sumOfAll + 1 );
+   stays[ sumOfAll ] = true;
+   for( auto const & [ name, slot ] : koraStatus_->slotInfo() ) {
+      if( slot.slotType != Hardware::Kora::linecardSlot || shouldHandleCardRemoval( voqStatus_, slot ) )
+         continue;
+      U32 const end = slot.firstFapId + koraStatus_->maxFapsPerSlot();
+      VEK_TRACE( agentTrace, 4, " firstFapId: ", slot.firstFapId, " maxFapId: ", end );
+      for( U32 fap = slot.firstFapId; fap < std::min( end, sumOfAll ); ++fap ) {
+         VEK_TRACE( agentTrace, 4, " FAP ", fap, " is on non-removed slot ", slot.slotId );
+         stays[ fap ] = true;
+      }
+   }
+   std::vector<U32> faps;
+   for( U32 fap = 0; fap != stays.size(); ++fap )
+      if( !stays[ fap ] )
+         faps.push_back( fap );
+   return faps;
+}
+
+// In all memory, whichever chip was there and whichever comes: both may be counted by one source.
+void CounterQueueSm::forgetFaps( std::vector<U32> const & faps ) {
+   for( auto const & [ source, memory ] : counterAccessor_->shmemAccessor() ) {
+      VEK_TRACE( agentTrace, 4, " ", source, ": check if need to zero out", " entries on removed linecard FAPs" );
+      for( U32 const fap : faps ) {
+         VEK_TRACE( agentTrace, 5, " ", source, ": FAP ", fap, " - zero out current and snapshot" );
+         counterAccessor_->zeroCounters( { fap, source } );
+      }
+   }
+}
+
+// ---- Sub-interfaces ----
+
+void CounterQueueSm::handleSubIntfTmMappings() {
+   VEK_TRACE( agentTrace, 2, "handleSubIntfTmMapping" );
+   if( !koraStatus_->portMapValid() ) {
+      VEK_TRACE( agentTrace, 4, " portMapValid: ", false );
+      return;
+   }
+   if( !tmMapping_->tmMapValid() ) {
+      VEK_TRACE( agentTrace, 4, " tmMapValid: ", false );
+      return;
+   }
+   for( auto const & [ intfId, time ] : voqStatus_->subIntfHandledGenIdTime() )
+      if( tmMapping_->portTmMap( koraStatus_->systemPhyPortId( intfId ) ).intfId != intfId )
+         voqStatus_->subIntfHandledGenIdTimeDel( intfId );
+   for( auto const & [ port, its ] : tmMapping_->portTmMap() )
+      if( its.subIntf )
+         handleSubIntfTmMapping( port );
+}
+
+void CounterQueueSm::handleSubIntfTmMapping( SystemPhyPortId port ) {
+   VEK_TRACE( agentTrace, 2, "handleSubIntfTmMapping", ": sppid:", port );
+   KoraTm::PortTmMap const its = tmMapping_->portTmMap( port );
+   if( !tmMapping_->tmMapValid() || !its.subIntf || its.genTime <= voqStatus_->subIntfHandledGenIdTime( its.intfId ) )
+      return;
+   clearCounters( its.intfId.stringValue() );
+   voqStatus_->subIntfHandledGenIdTimeIs( its.intfId, its.genTime );
+}
+
+// ---- Drops ----
+
+void CounterQueueSm::handleTimer() {
+   VEK_TRACE( agentTrace, 8, "CounterQueueSm::", "handleTimer" );
+   updateDropCounters();
+   timer_.timeMinIs( Vek::System::currentTime() + std::max( cliConfig_->pollInterval(), minDropPeriod ) );
+}
+
+void CounterQueueSm::updateDropCounters() {
+   Flitlogger::BlockTimer const timer( Flitlogger::defaultFlitloggerHandle, "handleTimer" );
+   for( auto const & [ fap, name ] : koraStatus_->fapName() ) {
+      FapRevMajor const major = fapRevMajorFromFapIdForCounters( koraStatus_.get(), fap );
+      bool const older = major <= Hardware::Kora::majorAradPlus_; // which have two entries of each kind
+      U64 const denied = egressEntry( fap, CrpsCounters::aclDrop_, 0 );
+      internalDropSm_->updateCounterWithName(
+         "EgressAclDropCounter", fap, older ? denied + egressEntry( fap, CrpsCounters::aclDrop_, 1 ) : denied );
+      internalDropSm_->updateCounterWithName( "EgrMroutedTtlDrop", fap,
+         major < Hardware::Kora::majorJericho2_ ? egressEntry( fap, CrpsCounters::mcastRoutedTtl1_, older ) : 0 );
+      for( U32 voq = VoqId::dropVoqMinVal(); voq <= VoqId::dropVoqMaxVal(); ++voq ) {
+         Vek::String const queue = stringValue( VoqId::DropVoqIdInstance( voq ) );
+         IntfQueueRateStat const its =
+            countedOnTheWayIn( *counterAccessor_, fap, LocalCoreId::all(), Vek::format( "Queue%u", voq ), 0 );
+         U64 const packets = its.pkts + its.pktsDropped;
+         if( packets )
+            VEK_TRACE( agentTrace, 9, "handleTimer", " VOQ ID: ", voq, " drop VOQ name: ", queue,
+               " pktEnq: ", its.pkts, " pktDrop: ", its.pktsDropped, " totalPktCount: ", packets );
+         internalDropSm_->updateCounterWithName( queue, fap, packets );
+      }
+   }
+}
+
+// What the chip has counted there in all, 0 where nobody counts it.
+U64 CounterQueueSm::egressEntry( FapId fap, CrpsCounters::EgressEntryType type, U32 entry ) const {
+   auto const & memory = counterAccessor_->shmemAccessor( egressQueue );
+   auto const fapType = fapTypeFromFapIdForCounters( koraStatus_.get(), fap );
+   if( !memory || !counterAccessor_->counterEngineConfigured( egressQueue, fapType, FlexCounters::EgressAclDrop_ ) )
+      return 0;
+   FapRevMajor const major = fapRevMajorFromFapIdForCounters( koraStatus_.get(), fap );
+   return memory
+      ->readCounter( fap, LocalCoreId::all(), CrpsCounters::egressEntryRangeBase( type, major ) + entry, false )
+      .value();
+}
+
+} // namespace KoraCounters
