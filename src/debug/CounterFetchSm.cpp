@@ -189,12 +189,11 @@ bool CounterFetchSm::doProcessResults() {
    for( auto & [ fapId, fap ] : faps_ ) {
       if( fap.answers.empty() ) // it came while the batch was on its way
          continue;
-      auto const & counts = shmemManagerDir_->manager( fapId );
-      if( !fap.scrubReadRequired && counts ) {
+      if( auto const & counts = shmemManagerDir_->manager( fapId ) ) {
+         if( !fap.scrubbed.empty() )
+            takeExternals( fapId, fap.revision->reads, *counts );
          takeAnswers( fapId, fap, *counts );
-         takeExternals( fapId, fap.revision->reads, *counts );
       }
-      fap.scrubReadRequired = false;
       fap.answers.clear();
    }
    debugCmdRingSm_->reclaim();
@@ -207,16 +206,27 @@ bool CounterFetchSm::doProcessResults() {
    return true;
 }
 
-void CounterFetchSm::takeAnswers( U32 fapId, Fap const & fap, ShmemManager & counts ) const {
+void CounterFetchSm::takeAnswers( U32 fapId, Fap & fap, ShmemManager & counts ) const {
    RegisterReads const & reads = fap.revision->reads;
+   fap.scrubbed.resize( reads.registers.size() );
+   for( WideRead const & read : reads.wide )
+      if( fap.scrubbed[ read.position ] )
+         tellDroppedBits( reads, read, fap.answers[ read.position ] );
    U64 const told = defaultFlitloggerHandle || trace.on( 2 ) ? ~0ull : 0; // of a value
    auto answer = fap.answers.begin();
+   auto scrubbed = fap.scrubbed.begin();
    auto slot = reads.slots.begin();
    for( SchanDebugDescriptor const & read : reads.registers ) {
       U32 const * const header = *answer++;
+      U8 & isScrubbed = *scrubbed++;
       auto const end = slot + read.slots;
       if( !header || ( *header & reads.headerMask ) != read.answer ) {
          tellBadAnswer( fapId, reads.names[ read.index ], !header );
+         slot = end;
+         continue;
+      }
+      if( !isScrubbed ) {
+         isScrubbed = true;
          slot = end;
          continue;
       }
@@ -229,8 +239,6 @@ void CounterFetchSm::takeAnswers( U32 fapId, Fap const & fap, ShmemManager & cou
             tellValue( fapId, reads.names[ slot->index ], *slot, value );
       }
    }
-   for( WideRead const & read : reads.wide )
-      tellDroppedBits( reads, read, fap.answers[ read.position ] );
 }
 
 void CounterFetchSm::tellValue( U32 fapId, Vek::String const & name, SlotRead const & slot, U64 value ) {

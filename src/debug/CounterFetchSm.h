@@ -2,7 +2,8 @@
 // Polls the debug registers of all usable chips: one batch of reads for all of them, whose answers are folded into the
 // chips' counter arrays a little later. Then the sums that everybody sees are published.
 //
-//  - Reading clears most registers. What a chip held when it was taken up is thrown away with its first complete poll.
+//  - Reading clears most registers. What each of them held when its chip was taken up is thrown away: the first good
+//    answer, whenever it comes.
 //  - A register without a good answer keeps its count; all others are taken.
 //  - Polls keep a fixed grid. One that takes too long is followed by the next one at once, from where the grid goes on.
 
@@ -45,7 +46,7 @@ class CounterFetchSm : public Vek::Entity {
    struct Fap {
       Revision const * revision;
       std::vector<U32 const *> answers{}; // to each register's read; none while the FAP is in no batch
-      bool scrubReadRequired = true;
+      std::vector<U8> scrubbed{}; // whether each register has been read before; none until the first poll is complete
    };
 
    void handleFapInfo( U32 fapId );
@@ -57,7 +58,7 @@ class CounterFetchSm : public Vek::Entity {
    void scheduleNextPoll();
    bool doEnqueueCmds();    // false: there is nothing to poll
    bool doProcessResults(); // false: the chips are still at it
-   void takeAnswers( U32 fapId, Fap const & fap, Uxo::Counters::ShmemManager & counts ) const;
+   void takeAnswers( U32 fapId, Fap & fap, Uxo::Counters::ShmemManager & counts ) const;
    static void tellValue( U32 fapId, Vek::String const & name, SlotRead const & slot, U64 value );
    static void tellBadAnswer( U32 fapId, Vek::String const & name, bool missing );
    static void tellDroppedBits( RegisterReads const & reads, WideRead const & read, U32 const * answer );

@@ -28,7 +28,8 @@ struct DebugCounters : testing::Test {
    }
 
    void start( FapRevision revision ) {
-      sw.card( 0, revision );
+      if( !sw.chip( 0 ) )
+         sw.card( 0, revision );
       sw.start( KoraCounters::agentFactory );
       sw.run( 0.1 ); // polls are 0.1 s old whenever somebody looks
    }
@@ -135,6 +136,23 @@ TEST_F( DebugCounters, takeEveryAnswerThatIsGood ) {
    EXPECT_EQ( traces,
       ( std::vector<Vek::String>{ "Counter >64 bits overflowed in dropped bits: Ilkn_pmh0InterlakenRxBytesCntP0, "
                                   "width: 68, value: 8589934593, dropped bits: 5" } ) );
+}
+
+// What a register held when its chip was taken up isn't ours, whenever its first answer comes.
+TEST_F( DebugCounters, beginWithTheFirstAnswerOfEachRegister ) {
+   Vek::String const name = "Ecgm0CgmMulticastDataBuffersDrop";
+   for( U64 const before : { 0, 300 } ) { // also after a restart
+      start( FapRevision::fapRevQumranAxB0() );
+      auto const late = debugRegister( sw, 0, name );
+      sw.chip( 0 )->countInc( late, 8000 );
+      sw.chip( 0 )->errorIs( late, 1, 2 );
+      poll( 3 );
+      EXPECT_EQ( count( name ), before );
+      sw.chip( 0 )->countInc( late, 300 );
+      poll();
+      EXPECT_EQ( count( name ), before + 300 );
+      sw.stop();
+   }
 }
 
 // What belongs to a card stays while the card does.
