@@ -6,6 +6,7 @@
 namespace KoraCounters {
 
 using namespace Uxo::Counters;
+using Flitlogger::defaultFlitloggerHandle;
 using Vek::System;
 
 namespace {
@@ -40,6 +41,7 @@ void CounterSnapshotSm::handleSnapshotPeriod() {
 
 void CounterSnapshotSm::handleTimer() {
    VEK_TRACE( trace, 8, "CounterSnapshotSm::handleTimer ", name() );
+   Flitlogger::BlockTimer const timer( defaultFlitloggerHandle, "handleTimer" );
    doTakeSnapshot();
    handleSnapshotPeriod();
 }
@@ -63,7 +65,7 @@ void CounterSnapshotSm::handleFapInfo( U32 fapId ) {
 
 void CounterSnapshotSm::doTakeSnapshot() {
    VEK_TRACE( trace, 8, "CounterSnapshotSm::doTakeSnapshot ", name() );
-   Flitlogger::BlockTimer const timer( Flitlogger::defaultFlitloggerHandle, "doTakeSnapshot" );
+   Flitlogger::BlockTimer const timer( defaultFlitloggerHandle, "doTakeSnapshot" );
    for( auto const & [ fapId, info ] : fapInfoDir_->fapInfo() )
       doTakeSnapshot( fapId );
    snapshotStatus_->timestampSnapshotIs( System::currentTime() );
@@ -71,6 +73,7 @@ void CounterSnapshotSm::doTakeSnapshot() {
 
 void CounterSnapshotSm::doTakeSnapshot( U32 fapId ) {
    VEK_TRACE( trace, 8, "CounterSnapshotSm::doTakeSnapshot ", name(), " fapId:", fapId );
+   Flitlogger::BlockTimer const timer( defaultFlitloggerHandle, "doTakeSnapshot" );
    auto const & counts = shmemManagerDir_->manager( fapId );
    auto const descDir = descDirForFapRevision( descriptorDir_, koraStatus_, fapId );
    if( !counts || !descDir )

@@ -70,10 +70,11 @@ SpecialStatusPopulateSm::SpecialStatusPopulateSm( Vek::Ptr<FapInfoDir const> con
 // ---- Sums ----
 
 void SpecialStatusPopulateSm::rqpDiscardsIs( U32 fapId, U64 sum, Vek::Seconds time ) {
-   if( sum <= status_->rqpDiscardsCount( fapId ) )
+   if( sum == status_->rqpDiscardsCount( fapId ) )
       return;
    status_->rqpDiscardsCountIs( fapId, sum );
-   status_->rqpDiscardsLastOccurredIs( fapId, time );
+   if( sum ) // else somebody has cleared them, or it's another card
+      status_->rqpDiscardsLastOccurredIs( fapId, time );
 }
 
 void SpecialStatusPopulateSm::mactCamEntriesIs( U32 fapId, U64 sum, Vek::Seconds time ) {

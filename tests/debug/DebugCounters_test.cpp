@@ -266,6 +266,22 @@ TEST_F( DebugCounters, haveASnapshotOfEachName ) {
    EXPECT_EQ( count( "IngrReplFifoDrop" ), 59u );
 }
 
+// New discards are seen at once, however many there had been before somebody cleared them.
+TEST_F( DebugCounters, tellOfDiscardsSinceTheLastClear ) {
+   start( FapRevision::fapRevAradB1() );
+   poll();
+   Vek::Seconds last = 0;
+   for( U64 const discards : { 100, 7, 0, 7 } ) {
+      sw.chip( 0 )->countInc( debugRegister( sw, 0, "RqpDiscardPacketCtr" ), discards );
+      poll();
+      EXPECT_EQ( status->rqpDiscardsCount( 0 ), discards );
+      Vek::Seconds const time = status->rqpDiscardsLastOccurred( 0 );
+      EXPECT_EQ( time > last, discards > 0 );
+      last = time;
+      request( "clear" );
+   }
+}
+
 // What others read of the sums, beside drops.
 TEST_F( DebugCounters, showWhatTheyMeanToOthers ) {
    using namespace Hardware::Kora;
