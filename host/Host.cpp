@@ -1,6 +1,6 @@
 // Takes the agent through its life on a simulated switch, as the operating system would: loads its library, calls the
-// factory, and lets it count the packets of some VLANs while cards and configuration come and go. After each event, a
-// second process reads what the agent shows. The show fails when a single packet is missing or counted twice.
+// factory, and lets it count packets of all kinds while cards and configuration come and go. After each event, a second
+// process reads what the agent shows. The show fails when a single packet is missing or counted twice.
 
 #include "host/Reader.h"
 #include "host/Report.h"
@@ -40,13 +40,14 @@ class Show {
       switch_.card( 4, Sim::QumranAxB0 ).ports( 8 );
       for( char const * const vlan : { "1", "100", "200", "4094" } )
          everything_.vlans.add( vlan );
-      report_.heading( "A switch with four cards and four VLANs, and an agent that counts their packets" );
-      report_.line( Vek::format( "%60s%17s", "packets sent", "read" ) );
+      report_.heading(
+         "Packets cross a switch with four cards. An agent counts them, and another process reads its counts" );
+      report_.line( Vek::format( "%77s%17s", "packets sent", "read" ) );
       start();
       U32 const engines = enginesInUse();
 
-      countingIs( true );
-      traffic( "VLAN counting is switched on" );
+      countingIs( atOnce_, true );
+      traffic( "ports, VLANs, access lists and drops are counted" );
       everything_.vlans.clear( "100" );
       traffic( "somebody clears VLAN 100" );
       everything_.vlans.clear( "all" );
@@ -59,8 +60,6 @@ class Show {
       forward( 5 );
       switch_.pull( 3 );
       traffic( "card 3 is pulled in the midst of a poll" );
-      report_.line(
-         Report::number( everything_.vlans.lost().packets ) + " packets went with it, which nobody had read" );
       switch_.card( 3, Sim::Jericho2B0 ).ports( 16 );
       traffic( "another card comes" );
 
@@ -73,38 +72,51 @@ class Show {
       forward( 5 );
       start();
       traffic( "it ends in order, and starts again" );
+      keepTables( atOnce_ );
 
       U32 const all = enginesInUse();
-      countingIs( false );
+      countingIs( atOnce_, false );
       U32 const left = enginesInUse();
       report_.check(
-         Vek::format( "VLAN counting is switched off: %u of %u counter engines are free again", all - left, all ),
+         Vek::format( "counting is switched off: %u of %u counter engines are free again", all - left, all ),
          left == engines && left < all );
-      countingIs( true );
-      traffic( "VLAN counting is switched on again" );
+      report_.line( "chips haven't the engines to count everything at once; the other kinds take turns:" );
+      for( Sim::Traffic * const its : Kinds( switch_.traffic() ) )
+         if( std::find( atOnce_.begin(), atOnce_.end(), its ) == atOnce_.end() )
+            takeTurn( *its );
 
-      for( Report::Kind const & kind : read() )
+      report_.heading( "What people read, beside what the chips really sent" );
+      for( Report::Kind const & kind : tables_ )
          report_.table( kind );
       auto const polls =
          switch_.entity<Hardware::Kora::CounterEnginePollStatus>( "hardware/kora/system/counter/pollStatus" );
-      report_.heading( Vek::format( "%s packets in %s polls, %s counts compared: ",
-                          Report::number( everything_.vlans.sent().packets ), Report::number( polls->pollCount() ),
-                          Report::number( report_.compared() ) )
+      report_.heading( Vek::format( "%s packets in %s polls, %s counts compared: ", Report::number( sent() ),
+                          Report::number( polls->pollCount() ), Report::number( report_.compared() ) )
          + ( report_.right() ? "each is where it belongs." : "something is WRONG, see above." ) );
       switch_.stop();
       return report_.right();
    }
 
  private:
+   using Kinds = std::vector<Sim::Traffic *>;
+
    void start() {
       switch_.start( factory_ );
       switch_.run( 5 );
    }
 
-   void countingIs( bool wanted ) {
-      for( Sim::Traffic * const its : switch_.traffic() )
+   void countingIs( Kinds const & kinds, bool wanted ) {
+      for( Sim::Traffic * const its : kinds )
          its->countingIs( wanted );
       switch_.run( 5 );
+   }
+
+   void takeTurn( Sim::Traffic & its ) {
+      its.addSome();
+      countingIs( { &its }, true );
+      traffic( "   " + its.kind() );
+      keepTables( { &its } );
+      countingIs( { &its }, false );
    }
 
    void forward( Vek::Seconds duration ) {
@@ -118,14 +130,29 @@ class Show {
    void traffic( Vek::String const & event ) { // after which all must have been counted
       forward( 60 * minutes_ );
       switch_.run( Sim::Traffic::quiet );
-      report_.check( event, read() );
+      report_.check( event, read( switch_.traffic() ) );
    }
 
-   std::vector<Report::Kind> read() {
-      std::vector<Report::Kind> kinds;
+   std::vector<Report::Kind> read( Kinds const & kinds ) {
+      std::vector<Report::Kind> all;
+      for( Sim::Traffic const * const its : kinds )
+         all.push_back( { its->kind(), its->columns(), its->shown(), reader_.read( its->kind() ) } );
+      return all;
+   }
+
+   void keepTables( Kinds const & kinds ) {
+      for( Report::Kind & kind : read( kinds ) ) {
+         if( kind.read.empty() )
+            report_.check( kind.name + ": nothing is counted", false );
+         tables_.push_back( std::move( kind ) );
+      }
+   }
+
+   U64 sent() {
+      U64 packets = 0;
       for( Sim::Traffic const * const its : switch_.traffic() )
-         kinds.push_back( { its->kind(), its->columns(), its->shown(), reader_.read( its->kind() ) } );
-      return kinds;
+         packets += its->sent().packets;
+      return packets;
    }
 
    U32 enginesInUse() const { // as published
@@ -142,8 +169,10 @@ class Show {
    U32 const minutes_; // of traffic after each event
    Sim::Switch switch_;
    Sim::Everything everything_{ switch_, 1 };
+   Kinds const atOnce_{ &everything_.ports, &everything_.vlans, &everything_.accessLists, &everything_.drops };
    Reader reader_{ Mem::root() };
    Report report_;
+   std::vector<Report::Kind> tables_; // for the end of the show
 };
 
 } // namespace
@@ -160,5 +189,5 @@ int main( int argc, char ** argv ) {
    auto const factory = loadedFactory();
    if( !factory )
       return 2;
-   return Show( factory, task == "--short" ? 2 : 60 ).run() ? 0 : 1;
+   return Show( factory, task == "--short" ? 1 : 10 ).run() ? 0 : 1;
 }

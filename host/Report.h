@@ -5,11 +5,13 @@
 #include "host/PairReader.h"
 #include "vek/Text.h"
 
+#include <algorithm>
 #include <cstdio>
+#include <cstring>
 
 class Report {
  public:
-   void heading( Vek::String const & text ) const { std::printf( "\n%s\n\n", text.c_str() ); }
+   void heading( Vek::String const & text ) const { std::printf( "\n%s\n", text.c_str() ); }
 
    void line( Vek::String const & text ) const { std::printf( "   %s\n", text.c_str() ); }
 
@@ -33,43 +35,58 @@ class Report {
          sent += packets( kind, kind.sent );
          read += packets( kind, kind.read );
          right &= kind.sent == kind.read;
-      }
-      check( Vek::format( "%-43s%17s%17s", event, number( sent ), number( read ) ), right );
-      for( Kind const & kind : kinds ) {
          for( auto const & [ object, numbers ] : kind.read )
             compared_ += numbers.size();
-         if( kind.sent != kind.read )
-            table( kind, true );
       }
+      check( Vek::format( "%-60s%17s%17s", event, number( sent ), number( read ) ), right );
+      for( Kind const & kind : kinds )
+         if( kind.sent != kind.read )
+            table( kind );
    }
 
-   // A line for each object and direction.
-   void table( Kind const & kind, bool wrongOnly = false ) {
-      std::map<Vek::String, std::vector<std::size_t>> directions;
-      Vek::String head = Vek::format( "%-22s", kind.name );
-      for( std::size_t column = 0; column != kind.columns.size(); ++column ) {
-         auto const [ unit, direction ] = split( kind.columns[ column ] );
-         if( direction == split( kind.columns[ 0 ] ).second )
-            head += Vek::format( "%21s%21s", unit + " sent", "read" );
-         directions[ direction ].push_back( column );
+   // A line for each object and direction: of the first few, and of those that are wrong.
+   void table( Kind const & kind ) {
+      constexpr U32 few = 4;
+      std::vector<Vek::String> units, directions;
+      for( Vek::String const & column : kind.columns ) {
+         auto const [ unit, direction ] = split( column );
+         addOnce( units, unit );
+         addOnce( directions, direction );
       }
-      std::puts( "" );
-      line( head );
-      Shown all = kind.sent;
-      all.insert( kind.read.begin(), kind.read.end() );
-      for( auto const & [ object, numbers ] : all )
-         for( auto const & [ direction, columns ] : directions ) {
-            Vek::String text = Vek::format( "%-18s%-4s", object, direction );
-            bool right = true;
-            for( std::size_t const column : columns ) {
-               auto const sent = of( kind.sent, object, column );
-               auto const read = of( kind.read, object, column );
-               right &= sent == read;
-               text += Vek::format( "%21s%21s", shown( sent ), shown( read ) );
-            }
-            if( !right || !wrongOnly )
-               check( text, right );
+      std::vector<std::vector<Vek::String>> lines{ { kind.name, "" } };
+      for( Vek::String const & unit : units )
+         lines[ 0 ].insert( lines[ 0 ].end(), { unit + " sent", "read" } );
+
+      std::vector<Vek::String> objects;
+      for( Shown const * const shown : { &kind.sent, &kind.read } )
+         for( auto const & [ object, numbers ] : *shown )
+            addOnce( objects, object );
+      std::sort( objects.begin(), objects.end(), []( auto const & a, auto const & b ) { // Ethernet1/2, Ethernet1/10
+         return strverscmp( a.c_str(), b.c_str() ) < 0;
+      } );
+      U32 more = 0;
+      for( Vek::String const & object : objects ) {
+         bool const right = sameAt( kind, object );
+         if( right && lines.size() > few * directions.size() ) {
+            ++more;
+            continue;
          }
+         for( Vek::String const & direction : directions ) {
+            lines.push_back( { direction == directions[ 0 ] ? object : "", direction } );
+            for( Vek::String const & unit : units ) {
+               auto const its = std::find( kind.columns.begin(), kind.columns.end(), joined( unit, direction ) );
+               for( Shown const * const shown : { &kind.sent, &kind.read } )
+                  lines.back().push_back(
+                     its == kind.columns.end() ? "" : text( *shown, object, its - kind.columns.begin() ) );
+            }
+            if( !right )
+               lines.back().push_back( "WRONG" );
+         }
+      }
+      right_ &= kind.sent == kind.read;
+      print( lines );
+      if( more )
+         line( Vek::format( "and %u more", more ) );
    }
 
    bool right() const { return right_; }
@@ -88,12 +105,24 @@ class Report {
       return { column.substr( 0, space ), space == column.npos ? "" : column.substr( space + 1 ) };
    }
 
-   static std::optional<U64> of( Shown const & shown, Vek::String const & object, std::size_t column ) {
-      auto const it = shown.find( object );
-      return it == shown.end() || column >= it->second.size() ? std::nullopt : std::optional( it->second[ column ] );
+   static Vek::String joined( Vek::String const & unit, Vek::String const & direction ) {
+      return direction.empty() ? unit : unit + " " + direction;
    }
 
-   static Vek::String shown( std::optional<U64> const & value ) { return value ? number( *value ) : "-"; }
+   static void addOnce( std::vector<Vek::String> & names, Vek::String const & name ) {
+      if( std::find( names.begin(), names.end(), name ) == names.end() )
+         names.push_back( name );
+   }
+
+   static bool sameAt( Kind const & kind, Vek::String const & object ) {
+      auto const sent = kind.sent.find( object ), read = kind.read.find( object );
+      return sent != kind.sent.end() && read != kind.read.end() && sent->second == read->second;
+   }
+
+   static Vek::String text( Shown const & shown, Vek::String const & object, std::size_t column ) {
+      auto const it = shown.find( object );
+      return it == shown.end() || column >= it->second.size() ? "-" : number( it->second[ column ] );
+   }
 
    static U64 packets( Kind const & kind, Shown const & shown ) {
       U64 sum = 0;
@@ -102,6 +131,25 @@ class Report {
             if( split( kind.columns[ column ] ).first == "packets" )
                sum += numbers[ column ];
       return sum;
+   }
+
+   void print( std::vector<std::vector<Vek::String>> const & lines ) const { // each column as wide as it must be
+      std::vector<std::size_t> widths;
+      for( auto const & cells : lines )
+         for( std::size_t i = 0; i != cells.size(); ++i ) {
+            widths.resize( std::max( widths.size(), i + 1 ) );
+            widths[ i ] = std::max( widths[ i ], cells[ i ].size() );
+         }
+      std::puts( "" );
+      for( auto const & cells : lines ) {
+         Vek::String text;
+         for( std::size_t i = 0; i != cells.size(); ++i ) {
+            Vek::String const gap( widths[ i ] - cells[ i ].size(), ' ' );
+            text += i < 2 ? cells[ i ] + gap + "  " : gap + cells[ i ] + "   "; // names, then numbers
+         }
+         text.erase( text.find_last_not_of( ' ' ) + 1 );
+         line( text );
+      }
    }
 
    bool right_ = true;

@@ -15,9 +15,6 @@ class IntfTraffic : public FlexTraffic { // cleared by name, and "all" means tho
       requests_->clearCountersRequestIs( what, switch_.moment() );
    }
 
-   // Under which number the chips count an interface, as far as its agent chooses one.
-   static U32 numberOf( Vek::String const & intf ) { return Nelto::IntfId( intf ).hash() % 4000 + 1; }
-
  private:
    Vek::Watch<Uxo::HwCliConfig> const requests_{ switch_.entity<Uxo::HwCliConfig>( "hardware/uxo/cliconfig" ), this,
       { { Uxo::HwCliConfig::clearCountersRequestAttr, &IntfTraffic::beginAnew } } };

@@ -26,8 +26,6 @@ class PublishedTraffic : public FlexTraffic { // what has counted nothing isn't 
 
    void requestClear( Vek::String const & ) override {}
 
-   static U32 numberOf( Vek::String const & object ) { return Nelto::IntfId( object ).hash() % 2000 + 1; }
-
    static Nelto::IpGenAddr addressOf( Vek::String const & object ) { return Nelto::IpGenAddr::parse( object ); }
 
    template<class Table, class Object>

@@ -103,6 +103,11 @@ class Switch : private SchanAccel::CopPort {
    // What a chip's counts of a feature mean: some count frames with more or less around them.
    static Counts onWire( FlexCounters::FeatureId feature, Chip const & chip, Counts const & counted );
 
+   // A number of its own for each name that somebody asks for.
+   U32 numberOf( Vek::String const & object ) {
+      return numbers_.try_emplace( object, static_cast<U32>( numbers_.size() ) + 1 ).first->second;
+   }
+
    std::vector<Traffic *> & traffic() { return traffic_; } // is told when chips go
 
    // Other agents and the command line.
@@ -174,6 +179,7 @@ class Switch : private SchanAccel::CopPort {
    Vek::Ptr<SchanAccel::CoprocessorStatusAttrLog> const cops_;
    std::map<U32, Card> cards_;
    std::vector<Traffic *> traffic_;
+   std::map<Vek::String, U32> numbers_;
    std::vector<bool> voqs_; // taken, eight at a time
    U32 localPorts_ = 0;
    U64 genId_ = 0;

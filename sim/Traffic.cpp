@@ -49,9 +49,9 @@ void FlexTraffic::handleKilled() { // looks anew
 
 std::vector<Vek::String> FlexTraffic::columns() const {
    std::vector<Vek::String> names;
-   for( char const * const column : columns_ )
-      for( char const * const unit : { "packets ", "bytes " } )
-         names.push_back( Vek::String( unit ) + column );
+   for( Vek::String const column : columns_ )
+      for( char const * const unit : { "packets", "bytes" } )
+         names.push_back( column.empty() ? unit : unit + ( " " + column ) );
    return names;
 }
 
@@ -134,6 +134,12 @@ void FlexTraffic::add( Vek::String const & object ) {
    configure( object, true );
    for( U32 column = 0; column != columns_.size(); ++column )
       beginWith( { object, column }, {}, untaken() );
+}
+
+void FlexTraffic::addSome() {
+   for( U32 tries = 0; tries != 20 && objects_.size() < 4; ++tries )
+      if( Vek::String const object = someObject(); !object.empty() && !objects_.contains( object ) )
+         add( object );
 }
 
 void FlexTraffic::remove( Vek::String const & object ) {

@@ -42,6 +42,7 @@ class Traffic {
    virtual Vek::String change() = 0;                        // something happens to it, by chance: tells what
    virtual Shown shown() const = 0;                         // none while nobody counts them
 
+   virtual void addSome() {}      // things of this kind, where they don't come by themselves
    virtual void handleClear() {}  // of all that the agent counts, for whichever kind
    virtual void handleGone() {}   // chips are gone, and what nobody had read goes with them
    virtual void handleStart() {}  // another agent takes up what the last one has left
@@ -82,12 +83,13 @@ class FlexTraffic : public Traffic {
    void clear( Vek::String const & what ) override;
    Vek::String change() override;
    Shown shown() const override;
+   void addSome() override;
    void handleGone() override;
    void handleStart() override { tablesIs( enabled_->featureIds() ); }
    void handleKilled() override;
 
  protected:
-   virtual Vek::String someObject() = 0; // that may be there or not, by chance
+   virtual Vek::String someObject() = 0; // that may be there or not, by chance; "": they come by themselves
 
    void beginAnew( Vek::String const & what ); // "all", or an object: it shows 0 now
    Vek::String toggle();                       // one of the features goes on or off
@@ -96,6 +98,9 @@ class FlexTraffic : public Traffic {
    // Where the object is configured, and how the command line asks for a clear.
    virtual void configure( Vek::String const & object, bool there ) = 0;
    virtual void requestClear( Vek::String const & what ) = 0;
+
+   // The number that other agents have chosen for what the chips count.
+   U32 numberOf( Vek::String const & object ) const { return switch_.numberOf( object ); }
 
    // Under which number that core counts it; none where it doesn't.
    virtual std::optional<U32> address( Vek::String const & object, U32 column, FapId fap, U32 core ) const = 0;
