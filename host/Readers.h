@@ -8,6 +8,7 @@
 #include "host/IpReader.h"
 #include "host/PortReader.h"
 #include "host/PublishedReader.h"
+#include "host/QueueReader.h"
 #include "host/VlanReader.h"
 
 #include <memory>
@@ -29,6 +30,7 @@ class Readers {
       add( "IP in", IpReader( root, "counter/ip/IpIngress", "counter/mplsInterfaceIngress" ) );
       add( "IP out", IpReader( root, "counter/ip/IpEgress" ) );
       add( "drop", DropReader( root ) );
+      add( "queue", QueueReader( root ) );
    }
 
    Shown read( std::string const & kind ) {

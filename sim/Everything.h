@@ -6,6 +6,7 @@
 #include "sim/Intfs.h"
 #include "sim/PortTraffic.h"
 #include "sim/Ports.h"
+#include "sim/Queues.h"
 #include "sim/Routes.h"
 #include "sim/Tunnels.h"
 #include "sim/Vlans.h"
@@ -30,6 +31,7 @@ struct Everything { // a line for each kind
    IpPackets ipPackets{ itsSwitch, seed };
    RoutedPackets routedPackets{ itsSwitch, seed };
    Drops drops{ itsSwitch, seed };
+   Queues queues{ itsSwitch, seed };
 };
 
 } // namespace Sim

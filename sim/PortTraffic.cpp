@@ -57,7 +57,6 @@ Vek::String IpPackets::change() {
       return toggle();
    Vek::String const port = *std::next( objects().begin(), below( static_cast<U32>( objects().size() ) ) );
    switch_.clear( port );
-   beginAnew( port );
    return kind() + " clear " + port;
 }
 

@@ -2,6 +2,7 @@
 // What ports count by counter engines: IP packets that come and go, and marks of congestion. A port has its counts while
 // it is there. What its chip still holds when it moves belongs to nobody.
 
+#include "kora/Config.h"
 #include "sim/Published.h"
 
 namespace Sim {
@@ -41,6 +42,10 @@ class IpPackets : public PortTraffic { // that come
 
  private:
    std::optional<U32> address( Vek::String const & port, U32 column, FapId fap, U32 core ) const override;
+
+   Vek::Watch<Hardware::Kora::CliReqConfig const> const clears_{ switch_.entity<Hardware::Kora::CliReqConfig>(
+                                                                    "hardware/kora/system/config/clireq" ),
+      this, { { Hardware::Kora::CliReqConfig::clearCountersRequestAttr, &IpPackets::beginAnew } } };
 };
 
 class RoutedPackets : public PortTraffic { // that leave

@@ -17,6 +17,23 @@ namespace {
 
 Vek::Trace trace( "QueueCountersControlSm" );
 
+struct Texts { // of traces
+   char const * deleted;
+   char const * created;
+   char const * key;
+};
+
+Texts textsOf( IngressVoqKey const & ) {
+   return { "deleteInvalidIngressVoqCounterEntries", "createValidIngressVoqEntryPerIntfVoq", " ingressVoqKey " };
+}
+
+Texts textsOf( EgressQueueKey const & key ) {
+   return { "deleteInvalidEgressQueueCounterEntries",
+      isEgressTmEntry( key ) ? "createValidEgressTmQueueCounterEntriesPerIntf"
+                             : "createValidEgressLsbQueueCounterEntriesPerIntf",
+      " egressQueueKey " };
+}
+
 } // namespace
 
 QueueCountersControlSm::QueueCountersControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
@@ -81,13 +98,24 @@ void QueueCountersControlSm::updateCounters(
    if( !memory_ ) {
       FLIT( defaultFlitloggerHandle,
          "QueueCountersControlSm::updateCounters: counter table does not exist, featureId: ", U32{ feature } );
+      VEK_TRACE( trace, 8, "updateCounters: counter table does not exist, featureId: ", feature );
       return;
    }
    QueueRecords::Record const record{ fap, core, counterHwAddr, packets, octets };
-   if( feature == FlexCounters::IngressVoq_ )
-      memory_->records.handleIngressEntry( record );
-   else
-      memory_->records.handleEgressEntry( record );
+   bool const ingress = feature == FlexCounters::IngressVoq_;
+   try {
+      if( ingress )
+         memory_->records.handleIngressEntry( record );
+      else
+         memory_->records.handleEgressEntry( record );
+   } catch( Vek::RangeException const & ) {
+      auto const revision = tmMapping_->fapTmMap( fap ).fapRevision;
+      FLIT( defaultFlitloggerHandle, "Entry address ", counterHwAddr, " is not a valid ",
+         ingress                            ? "ingress VOQ"
+            : useEgqTm( revision.majorRev ) ? "egress TM"
+                                            : "egress queue",
+         " CRPS entry for fapRevision ", U32{ revision.majorRev }, " ", U32{ revision.minorRev }, " on fapId ", fap );
+   }
 }
 
 void QueueCountersControlSm::countersDone() {
@@ -107,6 +135,7 @@ void QueueCountersControlSm::handlePortMapVersion() {
       forEachFap( card, [ this ]( U32 fap ) { forgetFap( fap ); } );
    intfSppidCache_ = Vek::make<IntfSppidCache>( koraStatus_.get(), tmMapping_.get() );
    memory_->records.handlePortMap();
+   VEK_TRACE( trace, 8, "reconcileQueueCounterEntries" );
    reconcileIngressQueues();
    reconcileEgressQueues();
    updateFaps();
@@ -185,13 +214,14 @@ void QueueCountersControlSm::reconcile(
       bool const stays = place == places.end() ? !complete : place->second == queue.index;
       if( stays && !isGone( key.intfId ) )
          continue;
-      VEK_TRACE( trace, 8, "deleteInvalidCounterEntries", " key ", key );
+      VEK_TRACE( trace, 8, textsOf( key ).deleted, textsOf( key ).key, key );
       queues.del( key );
    }
    for( auto const & [ key, index ] : places )
       if( !queues[ key ] ) {
          queues.add( key, index, fapsOf( key ) );
-         VEK_TRACE( trace, 8, "createValidCounterEntries", " key: ", key, " index: ", index );
+         VEK_TRACE( trace, 8, textsOf( key ).created, " coreId: ", key.coreId, " intfId: ", key.intfId,
+            " index: ", index, textsOf( key ).key, key );
       }
 }
 

@@ -20,12 +20,25 @@ Vek::Trace trace( "QueueCountersControlSm" );
 constexpr U32 firstPortVoq = 96;
 constexpr U32 unicastQueues = 8;
 
-void updateQueueCountersMem(
-   Plinx::Array<QueueCounter> & mem, U32 countersPerCore, U32 storageAddr, QueueRecords::Record const & record ) {
+struct Source { // as traces call it
+   char const * handler;
+   char const * countersPerCore;
+   FlexCounters::FeatureId featureId;
+};
+
+constexpr Source ingressVoq{ "handleIngressCrpsEntry", " ingressVoqCountersPerCore: ", FlexCounters::IngressVoq_ };
+constexpr Source egressQueue{ "handleEgressCrpsEntry", " egressLsbCountersPerCore: ", FlexCounters::EgressQueue_ };
+constexpr Source egressTm{ "handleEgressTmCrpsEntry", " egressTmCountersPerCore: ", FlexCounters::EgressQueue_ };
+
+void updateQueueCountersMem( Source const & source, Plinx::Array<QueueCounter> & mem, U32 countersPerCore,
+   U32 storageAddr, QueueRecords::Record const & record ) {
+   VEK_TRACE( trace, 2, source.handler, source.countersPerCore, countersPerCore, " featureId: ", source.featureId,
+      " fapId: ", record.fap, " coreId: ", record.core, " entryAddr: ", record.address,
+      " packetCount: ", record.packets, " byteCount: ", record.bytes );
    U32 const index = record.core * countersPerCore + storageAddr * countersPerEntry;
-   VEK_TRACE( trace, 2, "updateQueueCountersMem", " fapId: ", record.fap, " coreId: ", record.core,
-      " storageAddr: ", storageAddr, " countersPerCore: ", countersPerCore, " index: ", index,
-      " packetCount: ", record.packets, " octetCount: ", record.bytes );
+   VEK_TRACE( trace, 2, "updateQueueCountersMem", " featureId: ", source.featureId, " fapId: ", record.fap,
+      " coreId: ", record.core, " storageAddr: ", storageAddr, " countersPerCore: ", countersPerCore,
+      " index: ", index, " packetCount: ", record.packets, " octetCount: ", record.bytes );
    mem.inc( index, record.packets );
    mem.inc( index + 1, record.bytes );
 }
@@ -48,6 +61,9 @@ QueueRecords::QueueRecords( Vek::Ptr<Hardware::Kora::Status const> const & koraS
      ingressVoqCountersPerCore_( countersPerCore( koraStatus, { Hardware::Kora::Counters::ingressVoq_, 1 } ) ),
      egressLsbCountersPerCore_( countersPerCore( koraStatus, { Hardware::Kora::Counters::egressQueue_, 0 } ) ),
      egressTmCountersPerCore_( countersPerCore( koraStatus, { Hardware::Kora::Counters::egressTm_, 0 } ) ) {
+   VEK_TRACE( trace, 8, "setupCoreOffsets", " ingressVoqCountersPerCore: ", ingressVoqCountersPerCore_,
+      " egressTmCountersPerCore: ", egressTmCountersPerCore_,
+      " egressLsbCountersPerCore: ", egressLsbCountersPerCore_ );
    for( U32 fap = 0; fap <= koraStatus->maxFapsInSystem(); ++fap ) {
       ingressMem_.push_back( &tables->ingressCurrentMem( fap )->queueCounter() );
       egressMem_.push_back( &tables->egressCurrentMem( fap )->queueCounter() );
@@ -61,7 +77,7 @@ QueueRecords::QueueRecords( Vek::Ptr<Hardware::Kora::Status const> const & koraS
 
 void QueueRecords::handleIngressEntry( Record const & record ) {
    U32 const address = Hardware::Kora::IngressVoqCrpsIndex( record.address );
-   updateQueueCountersMem( *ingressMem_.at( record.fap ), ingressVoqCountersPerCore_, address, record );
+   updateQueueCountersMem( ingressVoq, *ingressMem_.at( record.fap ), ingressVoqCountersPerCore_, address, record );
    U32 const voq = address >> 1;
    if( voq < firstPortVoq )
       return;
@@ -84,8 +100,8 @@ void QueueRecords::handleEgressEntry( Record record ) {
    if( place_.fap != record.fap || place_.core != record.core )
       place_ = { record.fap, record.core, tmMapping_->fapTmMap( record.fap ).fapRevision.majorRev };
    if( place_.major == Hardware::Kora::majorUnknown_ ) {
-      FLIT( defaultFlitloggerHandle, "Cannot update QueueEgress counters for fapId ", record.fap,
-         ", as fapRevision is unknown" );
+      FLIT( defaultFlitloggerHandle, "Cannot update QueueEgress counters for fapId ", record.fap, ", as fapRevision ",
+         U32{ place_.major }, " ", U32{ tmMapping_->fapTmMap( record.fap ).fapRevision.minorRev }, " is unknown" );
       return;
    }
    record.bytes += record.packets * static_cast<U64>( egressPacketBytes_[ place_.major ] );
@@ -99,7 +115,8 @@ void QueueRecords::handleEgressCrpsEntry( Record const & record ) {
    FapRevMajor const major = place_.major;
    U32 const base = CrpsCounters::egressEntryRangeBase( CrpsCounters::queues_, major );
    EgressQueueCrpsIndex const index( major, record.address - base ); // beyond the last, too, if it is below the base
-   updateQueueCountersMem( *egressMem_.at( record.fap ), egressLsbCountersPerCore_, record.address, record );
+   updateQueueCountersMem(
+      egressQueue, *egressMem_.at( record.fap ), egressLsbCountersPerCore_, record.address, record );
    auto const type = CrpsCounters::egressEntryFinder( record.address, major );
    if( type == CrpsCounters::queues_ || type == CrpsCounters::moreQueues_ )
       add( koraStatus_->portMapToIntfId( { record.fap, index.fapPort() } ),
@@ -108,7 +125,8 @@ void QueueRecords::handleEgressCrpsEntry( Record const & record ) {
 
 void QueueRecords::handleEgressTmCrpsEntry( Record const & record ) {
    EgressTmCrpsIndex const index( place_.major, record.address );
-   updateQueueCountersMem( *egressMem_.at( record.fap ), egressTmCountersPerCore_, storageAddress( index ), record );
+   updateQueueCountersMem(
+      egressTm, *egressMem_.at( record.fap ), egressTmCountersPerCore_, storageAddress( index ), record );
    U32 const qPair = index.qPair();
    PortTmMap const * const port = portOf( record, qPair );
    if( !port ) {
@@ -157,19 +175,16 @@ PortTmMap const * QueueRecords::portOf( Record const & record, U32 qPair ) {
 
 void QueueRecords::add(
    IntfId const & intfId, U32 queue, bool dropped, Record const & record, bool egress, U32 numQPairs ) {
-   if( sum_.intfId != intfId || sum_.fap != record.fap || sum_.egress != egress ) {
+   if( !sum_ || sum_->intfId != intfId || sum_->fap != record.fap || sum_->egress != egress ) {
       handOver();
       if( !EthIntfId::isEthIntfId( intfId ) ) {
          VEK_TRACE( trace, 0, egress ? "handleEgressCrpsEntry" : "handleIngressCrpsEntry",
             " Skipping non-front panel intfId ", intfId );
          return;
       }
-      sum_.intfId = intfId;
-      sum_.fap = record.fap;
-      sum_.egress = egress;
-      sum_.numQPairs = numQPairs;
+      sum_ = Sum{ intfId, record.fap, egress, numQPairs };
    }
-   IntfQueueRateStat & counts = sum_.queues[ queue ];
+   IntfQueueRateStat & counts = sum_->queues[ queue ];
    if( dropped ) {
       counts.pktsDropped += record.packets;
       counts.bytesDropped += record.bytes;
@@ -185,25 +200,24 @@ void QueueRecords::done() {
 }
 
 void QueueRecords::handOver() {
-   if( sum_.intfId == IntfId() )
+   if( !sum_ )
       return;
-   IntfId const intfId = std::exchange( sum_.intfId, {} );
+   Sum its = *std::exchange( sum_, std::nullopt );
    U64 packetsDropped = 0;
-   for( IntfQueueRateStat const & queue : sum_.queues )
+   for( IntfQueueRateStat const & queue : its.queues )
       packetsDropped += queue.pktsDropped;
-   if( lagCounters_.isMember( intfId ) )
-      lagCounters_.updateCounters( intfId, sum_.queues, sum_.egress,
-         [ this ]( TrafficClass tc ) { return isAmbiguousTc( tc, sum_.numQPairs, trafficClassMapping_ ); } );
-   if( !sum_.egress ) // the rest is counted on its way out
-      for( IntfQueueRateStat & queue : sum_.queues )
+   if( lagCounters_.isMember( its.intfId ) )
+      lagCounters_.updateCounters( its.intfId, its.queues, its.egress,
+         [ & ]( TrafficClass tc ) { return isAmbiguousTc( tc, its.numQPairs, trafficClassMapping_ ); } );
+   if( !its.egress ) // the rest is counted on its way out
+      for( IntfQueueRateStat & queue : its.queues )
          queue.pkts = queue.bytes = 0;
-   if( sum_.egress || packetsDropped )
-      intfQueueCounters_->updateCounters( intfId, sum_.queues );
-   if( packetsDropped && sum_.egress )
-      intfDiscardCounters_->updateEgressDiscardCounter( sum_.fap, intfId, packetsDropped );
+   if( its.egress || packetsDropped )
+      intfQueueCounters_->updateCounters( its.intfId, its.queues );
+   if( packetsDropped && its.egress )
+      intfDiscardCounters_->updateEgressDiscardCounter( its.fap, its.intfId, packetsDropped );
    else if( packetsDropped )
-      intfDiscardCounters_->updateIngressDiscardCounter( sum_.fap, intfId, packetsDropped );
-   sum_.queues = {};
+      intfDiscardCounters_->updateIngressDiscardCounter( its.fap, its.intfId, packetsDropped );
 }
 
 } // namespace KoraCounters

@@ -42,10 +42,10 @@ class QueueRecords {
    using QueueMem = std::vector<Plinx::Array<QueueCounter> *>; // by FAP
 
    struct Sum { // of what an interface's queues have counted on one FAP
-      Nelto::IntfId intfId{};
-      FapId fap{};
-      U32 numQPairs = 0; // 0: the traffic manager has no part in it
-      bool egress = false;
+      Nelto::IntfId intfId;
+      FapId fap;
+      bool egress;
+      U32 numQPairs; // 0: the traffic manager has no part in it
       IntfQueueStats queues{};
    };
 
@@ -78,7 +78,7 @@ class QueueRecords {
    QueueMem egressMem_;
    std::unordered_map<FapCoreAndQpair, Hardware::Kora::SystemPhyPortId> ports_;
    Place place_;
-   Sum sum_;
+   std::optional<Sum> sum_; // none yet
 };
 
 } // namespace KoraCounters

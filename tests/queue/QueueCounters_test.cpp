@@ -121,6 +121,12 @@ TEST_F( QueueCounters, aRecordReachesAllWhoShowIt ) {
    count( IngressVoq_, 3, 1, voqDrops - 1, 7, 448 ); // what was let in is shown on its way out
    EXPECT_EQ( table->intfQueueCounter( intf ), shown );
 
+   requests->requestIs( "all" ); // people see 0 from here on
+   EXPECT_EQ( ingress( 3, 2 * voqDrops ), 10u );
+   EXPECT_EQ( tables()->ingressSnapshotMem( 3 )->queueCounter( perCore + 2 * voqDrops ), 10u );
+   EXPECT_EQ( egress( 182 ), 5u );
+   EXPECT_EQ( tables()->egressSnapshotMem( 0 )->queueCounter( 182 ), 5u );
+
    sw.pull( 1 );
    U32 const sumOfGone = sw.status()->maxFapsInSystem();
    EXPECT_EQ( ingress( 3, 2 * voqDrops ), 0u );
@@ -132,11 +138,14 @@ TEST_F( QueueCounters, aRecordReachesAllWhoShowIt ) {
 TEST_F( QueueCounters, recordsOfNothingKnownAreDropped ) {
    auto const mapping = sw.entity<KoraTm::TmMapping>( "hardware/kora/tm/mapping" );
    U32 const voqs = sw.status()->totalVoqs();
-   EXPECT_THROW( count( IngressVoq_, 0, 0, 2 * voqs, 1, 64 ), Vek::RangeException );
-   EXPECT_THROW( count( EgressQueue_, 0, 0, 1 << 14, 1, 64 ), Vek::RangeException );
-   EXPECT_THROW( count( EgressQueue_, 2, 0, 1 << 20, 1, 64 ), Vek::RangeException );
-   mapping->voqMapIs( voqDrops / 2, { intf, 9, true } );
-   count( IngressVoq_, 0, 0, voqDrops, 1, 64 );
+   count( IngressVoq_, 0, 0, 2 * voqs, 1, 64 );
+   count( EgressQueue_, 0, 0, 1 << 14, 1, 64 );
+   count( EgressQueue_, 2, 0, 1 << 20, 1, 64 );
+   count( IngressVoq_, 0, 0, voqDrops - 1, 1, 64 );
+   for( auto const & odd : { KoraTm::VoqMap{ "", 4, true }, KoraTm::VoqMap{ intf, 9, true } } ) {
+      mapping->voqMapIs( voqDrops / 2, odd );
+      count( IngressVoq_, 0, 0, voqDrops, 1, 64 );
+   }
    count( EgressQueue_, 7, 0, 1, 1, 64 ); // no such FAP
    count( EgressQueue_, 0, 0, 500 << 3 | 1, 1, 64 );
 

@@ -1,0 +1,310 @@
+#include "sim/Queues.h"
+
+#include "kora/CrpsIndex.h"
+
+namespace Sim {
+
+using namespace Hardware::Kora;
+using Nelto::IntfId;
+
+namespace {
+
+constexpr U32 trafficClasses = 8;
+constexpr U32 numQueues = 2 * trafficClasses; // of a port, on the way out
+constexpr U32 dropPrecedences = 4;
+
+FlexCounters::FeatureId featureOf( bool out ) { return out ? FlexCounters::EgressQueue_ : FlexCounters::IngressVoq_; }
+
+bool isPort( IntfId const & intf ) { return Nelto::EthIntfId::isEthIntfId( intf ); }
+
+} // namespace
+
+Queues::Queues( Switch & itsSwitch, U32 seed )
+   : Traffic( itsSwitch, seed ),
+     qos_( switch_.entity<Qos::Status>( "qos/status" ) ),
+     members_( switch_.entity<Lag::Config>( "lag/config" ) ),
+     portChannels_( switch_.entity<Interface::EthLagIntfConfigDir>( "interface/config/eth/lag" ) ),
+     status_( switch_.status(), this, { { Status::portMapVersionNumberAttr, &Queues::handleMaps } } ),
+     tmMapping_( switch_.entity<KoraTm::TmMapping>( "hardware/kora/tm/mapping" ), this,
+        { { KoraTm::TmMapping::tmMapVersionNumberAttr, &Queues::handleMaps } } ),
+     clears_( switch_.entity<CliReqConfig>( "hardware/kora/system/config/clireq" ), this,
+        { { CliReqConfig::clearCountersRequestAttr, &Queues::handleClear } } ) {}
+
+std::vector<Vek::String> Queues::columns() const {
+   std::vector<Vek::String> names;
+   for( char const * const direction : { " in", " out" } )
+      for( char const * const unit : { "packets", "bytes", "drops", "drop-bytes" } )
+         names.push_back( Vek::String( unit ) + direction );
+   return names;
+}
+
+std::vector<IntfId> Queues::ports() const {
+   std::vector<IntfId> all;
+   for( auto const & [ intf, id ] : status_->systemPhyPortId() )
+      if( isPort( intf ) && !Nelto::SubIntfId::isSubIntfId( intf ) )
+         all.push_back( intf );
+   return all;
+}
+
+// ---- Packets ----
+
+Queues::Place Queues::place( KoraTm::PortTmMap const & port, Queue const & queue, U32 dropPrecedence ) const {
+   U32 const tc = queue.number % trafficClasses;
+   if( !queue.out )
+      return { false, {}, 0, 2 * ( port.baseVoq + tc ) };
+   FapRevMajor const major = status_->fapRevision( port.fapId ).majorRev;
+   Place place{ true, port.fapId, port.coreId };
+   if( useEgqTm( major ) ) {
+      EgressTmCrpsIndex index( major );
+      index.qPairIs( port.baseQPair + 7 - qos_->tcToTxQueue( tc ) );
+      index.tcLsbIs( tc & 3 );
+      index.destinationClassIs( queue.number / trafficClasses );
+      place.address = index;
+   } else {
+      EgressQueueCrpsIndex index( major );
+      index.fapPortIs( port.fapPortId );
+      index.tcIs( tc );
+      index.dpIs( dropPrecedence );
+      index.destinationClassIs( queue.number / trafficClasses );
+      place.address = index.entryAddr();
+   }
+   return place;
+}
+
+void Queues::send( U32 bursts, U32 packets ) {
+   std::vector<IntfId> const all = ports();
+   std::vector<FapId> faps;
+   for( auto const & [ fap, name ] : status_->fapName() )
+      faps.push_back( fap );
+   while( bursts-- && !all.empty() ) {
+      IntfId const & intf = all[ below( static_cast<U32>( all.size() ) ) ];
+      bool const out = below( 2 );
+      Place const its = place(
+         switch_.port( intf ), { intf, out, below( out ? numQueues : trafficClasses ) }, below( dropPrecedences ) );
+      FapId const fap = out ? its.fap : faps[ below( static_cast<U32>( faps.size() ) ) ];
+      U32 const core = out ? its.core : below( status_->fapNumCores( fap ) );
+      bool const dropped = !below( 3 );
+      Counts const frames = burst( packets );
+      auto const counted = switch_.count( featureOf( out ), fap, core, its.address + dropped, frames );
+      if( !counted )
+         continue;
+      Held & held = held_[ switch_.chip( fap ) ][ *counted ];
+      held.place = its;
+      held.dropped = dropped;
+      held.counts += frames;
+      sent_ += frames;
+   }
+}
+
+// ---- What the agent makes of them ----
+
+void Queues::count( Ledger & ledger, Held const & its, Counts const & counts ) const {
+   auto const owner = queues_.find( its.place );
+   if( owner == queues_.end() || counts == Counts() )
+      return;
+   auto const add = [ & ]( Queue const & queue ) {
+      Counted & all = ledger[ queue ];
+      for( Block * const block : { &all.shown, &all.kept, &all.ofPort } ) {
+         ( *block )[ 2 * its.dropped ] += counts.packets;
+         ( *block )[ 2 * its.dropped + 1 ] += counts.bytes;
+      }
+   };
+   Queue queue = owner->second;
+   add( queue );
+   if( auto const member = portChannel_.find( queue.intf ); member != portChannel_.end() ) {
+      queue.intf = member->second;
+      add( queue );
+   }
+}
+
+void Queues::settle() {
+   for( auto & [ chip, held ] : held_ ) {
+      auto const untaken = chip->untaken();
+      for( auto & [ at, its ] : held ) {
+         auto const left = untaken.find( at );
+         Counts const still =
+            left == untaken.end() ? Counts() : switch_.onWire( featureOf( its.place.out ), *chip, left->second );
+         count( counted_, its, its.counts - still );
+         its.counts = still;
+      }
+      std::erase_if( held, []( auto const & its ) { return its.second.counts == Counts(); } );
+   }
+}
+
+Queues::Ledger Queues::counted() const {
+   Ledger all = counted_;
+   for( auto const & [ chip, held ] : held_ )
+      for( auto const & [ at, its ] : held )
+         count( all, its, its.counts );
+   return all;
+}
+
+Shown Queues::shown() const {
+   Shown all;
+   for( auto const & [ queue, its ] : counted() ) {
+      if( its.shown == Block() )
+         continue;
+      Numbers & row = all[ Vek::format( "%s queue %u", queue.intf, queue.number % trafficClasses ) ];
+      row.resize( 2 * its.shown.size() );
+      for( U32 column = 0; column != its.shown.size(); ++column )
+         row[ queue.out * its.shown.size() + column ] += its.shown[ column ];
+   }
+   return all;
+}
+
+std::array<Queues::Block, 16> Queues::ofPort( IntfId const & port ) const {
+   std::array<Block, 16> queues{};
+   for( auto const & [ queue, its ] : counted() )
+      if( queue.intf == port )
+         for( U32 column = queue.out ? 0 : 2; column != its.ofPort.size(); ++column )
+            queues[ queue.number ][ column ] += its.ofPort[ column ];
+   return queues;
+}
+
+void Queues::handleClear( Vek::String const & what ) {
+   settle();
+   for( auto & [ queue, its ] : counted_ )
+      if( what == "all" || what == queue.intf.stringValue() )
+         its.shown = {};
+}
+
+void Queues::handleGone() {
+   settle();
+   std::erase_if( held_, [ this ]( auto const & its ) {
+      if( !its.first->goneForGood() )
+         return false;
+      for( auto const & [ at, held ] : its.second )
+         lost_ += held.counts;
+      return true;
+   } );
+}
+
+void Queues::handleStart() {
+   followMaps();
+   for( auto & [ queue, its ] : counted_ )
+      its.ofPort = its.kept;
+}
+
+// ---- Ports, classes and port-channels ----
+
+void Queues::handleMaps() {
+   if( switch_.agent() && status_->portMapValid() && tmMapping_->tmMapValid() ) // else the next one finds out
+      followMaps();
+}
+
+void Queues::followMaps() {
+   settle();
+   auto const places = std::exchange( places_, {} );
+   queues_.clear();
+   for( IntfId const & intf : ports() ) {
+      KoraTm::PortTmMap const port = switch_.port( intf );
+      F64 const cardTime =
+         status_->slotInfo( switch_.card( status_->systemPhyPortId( intf ).slotId() ).slotName() ).cardGenIdTime;
+      for( bool const out : { false, true } )
+         for( U32 number = 0; number != ( out ? numQueues : trafficClasses ); ++number ) {
+            Queue const queue{ intf, out, number };
+            places_[ queue ] = { cardTime, place( port, queue, 0 ) };
+            for( U32 dropPrecedence = 0; dropPrecedence != dropPrecedences; ++dropPrecedence )
+               queues_[ place( port, queue, dropPrecedence ) ] = queue;
+         }
+   }
+   std::erase_if( counted_, [ this ]( auto const & its ) {
+      IntfId const & intf = its.first.intf;
+      return isPort( intf ) ? !places_.contains( its.first ) : !portChannels_->intfConfigHas( intf );
+   } );
+   auto const classes = classes_;
+   for( U32 tc = 0; tc != trafficClasses; ++tc )
+      classes_[ tc ] = qos_->tcToTxQueue( tc );
+   bool classesMoved = false; // which matters where the traffic manager counts, and then to all
+   for( auto const & [ fap, revision ] : status_->fapRevision() )
+      classesMoved |= classes != classes_ && useEgqTm( revision.majorRev );
+   for( auto & [ queue, its ] : counted_ ) {
+      auto const before = places.find( queue );
+      if( !isPort( queue.intf ) )
+         continue;
+      if( before == places.end() || before->second != places_[ queue ] )
+         its.shown = its.kept = {};
+      else if( classesMoved && queue.out )
+         its.shown = {};
+   }
+   portChannel_.clear();
+   for( auto const & [ intf, member ] : members_->phyIntf() )
+      if( portChannels_->intfConfigHas( member.lagIntfId ) )
+         portChannel_[ intf ] = member.lagIntfId;
+}
+
+// ---- Changes ----
+
+Vek::String Queues::change() {
+   auto const all = ports();
+   if( all.empty() )
+      return "";
+   IntfId const some = all[ below( static_cast<U32>( all.size() ) ) ];
+   switch( below( 8 ) ) {
+   case 0:
+      clear( "all" );
+      return "queue clear";
+   case 1:
+      clear( some.stringValue() );
+      return "queue clear " + some.stringValue();
+   case 2:
+      return swapClasses();
+   case 3:
+      return swapQueues( some );
+   default:
+      return changePortChannel( some );
+   }
+}
+
+Vek::String Queues::swapClasses() {
+   U32 const tc = below( trafficClasses - 1 );
+   auto const queue = qos_->tcToTxQueue( tc );
+   qos_->tcToTxQueueIs( tc, qos_->tcToTxQueue( tc + 1 ) );
+   qos_->tcToTxQueueIs( tc + 1, queue );
+   handleMaps();
+   return Vek::format( "swap classes %u and %u", tc, tc + 1 );
+}
+
+// With another port of its core.
+Vek::String Queues::swapQueues( IntfId const & intf ) {
+   KoraTm::PortTmMap one = switch_.port( intf );
+   for( IntfId const & other : ports() ) {
+      KoraTm::PortTmMap two = switch_.port( other );
+      if( other == intf || two.fapId != one.fapId || two.coreId != one.coreId )
+         continue;
+      std::swap( one.baseVoq, two.baseVoq );
+      std::swap( one.baseQPair, two.baseQPair );
+      tmMapping_->tmMapValidIs( false );
+      for( KoraTm::PortTmMap const & port : { one, two } ) {
+         tmMapping_->portTmMapIs( status_->systemPhyPortId( port.intfId ), port );
+         for( U32 tc = 0; tc != trafficClasses; ++tc )
+            tmMapping_->voqMapIs( port.baseVoq + tc, { port.intfId, static_cast<U8>( tc ), true } );
+      }
+      tmMapping_->tmMapValidIs( true );
+      tmMapping_->tmMapVersionNumberInc( 1 );
+      return Vek::format( "swap queues of %s and %s", intf, other );
+   }
+   return "";
+}
+
+Vek::String Queues::changePortChannel( IntfId const & port ) {
+   IntfId const portChannel = Vek::format( "Port-Channel%u", 7 + below( 2 ) );
+   Vek::String event;
+   if( !portChannels_->intfConfigHas( portChannel ) ) {
+      portChannels_->intfConfigIs( portChannel, Vek::make<Interface::EthPhyIntfConfig>() );
+      event = "+";
+   } else if( !below( 4 ) ) {
+      portChannels_->intfConfigDel( portChannel );
+      event = "-";
+   } else if( members_->phyIntf( port ).lagIntfId == portChannel ) {
+      members_->phyIntfDel( port );
+      event = port.stringValue() + " leaves ";
+   } else {
+      members_->phyIntfIs( port, { portChannel } );
+      event = port.stringValue() + " joins ";
+   }
+   handleMaps();
+   return event + portChannel.stringValue();
+}
+
+} // namespace Sim
