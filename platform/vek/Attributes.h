@@ -204,7 +204,8 @@ Ptr<T> makeFrom( Entity const & maker, Args const &... args ) {
  public:                                                                                                             \
    static_assert( true )
 
-// One object made by its setter, whose parent this entity becomes. Equal arguments keep it, others replace it.
+// One object made by its setter, whose parent this entity becomes. Equal arguments keep it, others replace it. What is
+// replaced or deleted hears nothing more.
 #define VEK_MADE_ONE( T, x )                                                                                         \
  private:                                                                                                            \
    Vek::Ptr<T> x##_;                                                                                                 \
@@ -215,6 +216,8 @@ Ptr<T> makeFrom( Entity const & maker, Args const &... args ) {
       if( object )                                                                                                   \
          object->parentIs( this );                                                                                   \
       Vek::replace( x##_, object, [ this ] { this->tell( x##Attr ); } );                                             \
+      if( old )                                                                                                      \
+         old->hasNotificationActiveIs( false );                                                                      \
       return old;                                                                                                    \
    }                                                                                                                 \
                                                                                                                      \

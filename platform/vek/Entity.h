@@ -21,7 +21,8 @@
 //    once, without a key: handlers that take a key do not run. Sets, references and made members go key by key.
 //  - A reaction may end or re-point any watch, add watches, and drop the last other reference to its owner or to
 //    the watched entity: both live until it returns. Who begins to watch meanwhile is not told of this change.
-//  - An owner in destruction, or held only by its own running reactions, hears nothing more.
+//  - An owner in destruction, held only by its own running reactions, or taken down by who made it, hears nothing
+//    more.
 //  - Walks go on after any change, with the next greater key.
 //  - An exception passes through the setter to its caller; later watchers are not told.
 
@@ -100,6 +101,9 @@ class Entity {
 
    bool published() const { return published_; }
 
+   // Off: its reactions run no more, whoever still holds it.
+   void hasNotificationActiveIs( bool active ) { hasNotificationActive_ = active; }
+
    bool heldOnce() const { return references_ == 1; }
 
    void referenceAdded() const { ++references_; }
@@ -159,7 +163,7 @@ class Entity {
 
    static Ptr<Entity> & singletonSlot( String const & name );
 
-   bool hears() const { return references_ && references_ < dying; }
+   bool hears() const { return hasNotificationActive_ && references_ && references_ < dying; }
 
    void hooksAdded( std::vector<Hook> const & hooks ) const;
    void hooksEnded( void const * watch ) const;
@@ -174,6 +178,7 @@ class Entity {
    mutable std::vector<Hook> hooks_; // in the order in which their watches began
    mutable bool hooksEnded_ = false; // some wait to be taken out
    bool published_ = false;
+   bool hasNotificationActive_ = true;
    Entity * parent_ = nullptr;
    String name_;
    std::any madeFrom_;

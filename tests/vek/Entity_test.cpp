@@ -208,6 +208,24 @@ TEST( Entity, ownersOnTheirWayOutHearNothing ) {
    EXPECT_EQ( s->value(), 3u );
 }
 
+struct Maker : Vek::Entity {
+   VEK_MADE_ONE( Listener, listener );
+};
+
+TEST( Entity, ownersThatTheirMakerTookDownHearNothing ) {
+   auto const s = make<Subject>();
+   auto const maker = make<Maker>();
+   auto const deleted = maker->listenerIs( s );
+   s->valueIs( 1 );
+   EXPECT_EQ( maker->listenerDel(), deleted );
+   auto const replaced = maker->listenerIs( s );
+   auto const present = maker->listenerIs( make<Subject>() );
+   s->valueIs( 2 );
+   EXPECT_EQ( deleted->heard + "/" + replaced->heard, "*/" );
+   present->subject->valueIs( 1 );
+   EXPECT_EQ( present->heard, "*" );
+}
+
 // Lets go of an entity as soon as it hears of it.
 struct Dropper : Vek::Entity {
    explicit Dropper( Ptr<Subject> & subject ) : subject( subject ) { watch.notifierIs( subject ); }
