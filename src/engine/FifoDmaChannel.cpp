@@ -106,8 +106,7 @@ void FifoDmaChannel::stop() {
       return;
    }
    config.abortIs( 1 );
-   write( &Map::config, config );
-   bool const aborted = awaitAbort();
+   bool const aborted = doAbort( config );
    config.enableIs( 0 );
    write( &Map::config, config );
    if( !aborted ) {
@@ -119,10 +118,12 @@ void FifoDmaChannel::stop() {
    write( &Map::config, config );
 }
 
-bool FifoDmaChannel::awaitAbort() const {
+bool FifoDmaChannel::doAbort( AsicUtils::ChipAsicBase & config ) {
    Vek::Seconds const deadline = Vek::System::currentTime() + abortTimeout;
    CmicFifoRdDmaStat::WithStorage status( type_ );
    do {
+      if( isRunning() ) // still: a chip may miss a write, and would never confirm it
+         write( &Map::config, config );
       Vek::System::sleep( abortPollPeriod );
       read( &Map::stat, status );
    } while( !status.aborted() && !status.error() && Vek::System::currentTime() < deadline && !inSimulation() );

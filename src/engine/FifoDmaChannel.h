@@ -40,7 +40,7 @@ class FifoDmaChannel {
    void read( Register place, AsicUtils::ChipAsicBase & image ) const;
    void write( Register place, U32 value );
    void write( Register place, AsicUtils::ChipAsicBase & image ) { write( place, *image.data() ); }
-   bool awaitAbort() const;
+   bool doAbort( AsicUtils::ChipAsicBase & config );
 
    Fru::HamImpl & chip_;
    Hardware::ChipType const type_;

@@ -237,8 +237,10 @@ TEST_F( FifoDma, whatAChipHasMissedIsDoneSoon ) {
             ask( !starts );
             U64 const first = chip().accesses();
             chip().goneIs( first + missed, 1, absence );
+            Vek::Seconds const before = Vek::System::currentTime();
             ask( starts );
-            accesses = std::max( accesses, std::min<U64>( chip().accesses() - first, 60 ) );
+            ASSERT_LT( Vek::System::currentTime() - before, 0.01 ) << "the agent stood still";
+            accesses = std::max( accesses, chip().accesses() - first );
             bool const done = channel( 0 ).enable() == starts;
             logged.clear();
             Vek::System::timeIs( Vek::System::currentTime() + 30000 );
