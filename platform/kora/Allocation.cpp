@@ -23,6 +23,8 @@ FlexCounters::FeatureId CrpsSourceAllocationInfo::primaryFeatureId() const {
 }
 
 bool CrpsSourceAllocationInfo::isEqual( Vek::Ptr<CrpsSourceAllocationInfo const> const & other ) const {
+   if( other.get() == this )
+      return true;
    if( !other || srcAndFapType_ != other->srcAndFapType_ || numEntries_ != other->numEntries_
       || featureId_ != other->featureId_ || featureAttr_.all() != other->featureAttr_.all()
       || inputFeatureAttr_.all() != other->inputFeatureAttr_.all() )

@@ -145,7 +145,8 @@ class CounterEngineFapStatus : public Vek::Entity {
  public:
    using Entity::Entity;
 
-   VEK_ATTR( U64, genId ); // of the chip that this describes
+   VEK_ATTR( U64, genId );       // of the chip that this describes
+   VEK_ATTR( bool, outOfReach ); // it counts as it was programmed last, and nobody can change that now
    VEK_KEYED( SourceAndFapType, CrpsSourceAllocationInfoPtr, srcAndFapType, startedSourceAllocationInfo );
    VEK_KEYED( SourceAndFapType, CrpsSourceAllocationInfoPtr, srcAndFapType, sourceAllocationInfo );
    VEK_COLL( SourceAndFapType, U32, version ); // applied on the chip

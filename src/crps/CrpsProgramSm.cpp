@@ -85,8 +85,11 @@ void CrpsProgramSm::reconcileSlice( Vek::String const & slot, CounterEngineStatu
       bool const reachable = !fap.isNull();
       if( !served || ( reachable && status->genId() != koraCmdletRequiredStatus_->fapInfo( fap ).genId ) )
          slice.counterEngineStatusDel( fapName );
-      else if( reachable )
-         restartFap_.insert( fap );
+      else {
+         status->outOfReachIs( !reachable );
+         if( reachable )
+            restartFap_.insert( fap );
+      }
    }
 }
 
@@ -185,6 +188,7 @@ void CrpsProgramSm::doCreateFapSm( FapId fap ) {
       slice->counterEngineStatusDel( info.fapName );
    auto const status = slice->counterEngineStatusIs( info.fapName );
    status->genIdIs( info.genId );
+   status->outOfReachIs( false );
    auto const fapSm = Vek::make<CrpsProgramFapSm>( fap, info.fapName, info.fapRevision, counterEngineHwConfig_,
       status, counterEnginePollStatus_, fifoDmaConfig_->fifoDmaFapConfig( fap ),
       fifoDmaStatus_->fifoDmaFapStatus( fap ), restartStatus_, flushEntityLogConfig_, crpsProgramHelperFactory_ );
@@ -196,8 +200,13 @@ void CrpsProgramSm::doCreateFapSm( FapId fap ) {
 
 void CrpsProgramSm::doDeleteFapSm( FapId fap ) {
    VEK_TRACE( trace, 5, "handleFifoDmaStatus delete the CrpsProgramSm for fapId: ", fap );
+   Vek::String const fapName = crpsProgramFapSm_.at( fap )->fapName;
    crpsProgramFapSm_.erase( fap );
    restartFap_.erase( fap );
+   if( auto const slice = counterEngineStatusDir_->entity<CounterEngineStatusDir>(
+          Hardware::Kora::fapNameToLinecardName( fapName ) ) )
+      if( auto const status = slice->counterEngineStatus( fapName ) )
+         status->outOfReachIs( true );
    dropStatusOfAbsentFaps();
 }
 

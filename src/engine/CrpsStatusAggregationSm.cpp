@@ -108,7 +108,7 @@ void CrpsStatusAggregationSm::kickReview() {
          continue;
       auto const sliceDir =
          counterEngineStatusDirAgent( slot.fapType ).entity<CounterEngineStatusDir const>( slotName );
-      if( !sliceDir || !sliceDir->counterEngineStatuss() )
+      if( !sliceDir || !isProgrammed( *sliceDir ) )
          continue;
       if( !isReady( slot, *sliceDir ) ) {
          VEK_TRACE( trace, 1, "Found at least one source for which all FAPs aren't ready. Kick review again" );
@@ -141,6 +141,13 @@ Vek::Dir const & CrpsStatusAggregationSm::counterEngineStatusDirAgent( FapType f
    return *( byOthers ? counterEngineStatusDirKoraFap_ : counterEngineStatusDirKoraCounters_ ).get();
 }
 
+bool CrpsStatusAggregationSm::isProgrammed( CounterEngineStatusDir const & sliceDir ) {
+   for( auto const & [ fapName, status ] : sliceDir.counterEngineStatus() )
+      if( !status->outOfReach() )
+         return true;
+   return false;
+}
+
 bool CrpsStatusAggregationSm::isReady(
    Hardware::Kora::SlotInfo const & slot, CounterEngineStatusDir const & sliceDir ) const {
    VEK_ASSERT( slot.numChips >= 1 );
@@ -149,8 +156,8 @@ bool CrpsStatusAggregationSm::isReady(
       FapId const fap = slot.firstFapId + chip;
       Vek::String const & fapName = koraStatus_->fapName( fap );
       auto const status = sliceDir.counterEngineStatus( fapName );
-      if( !status )
-         continue; // it has never been programmed, so it sends nothing
+      if( !status || status->outOfReach() )
+         continue; // it sends nothing yet, or goes on as it is for who knows how long
       for( auto const & [ source, version ] : counterEngineHwConfig_->version() )
          if( source.fapType == koraStatus_->fapType( fap ) && version != status->version( source ) ) {
             VEK_TRACE( trace, 9, "Version mismatch on ", fapName, " for source ", source, " HwConfig version is ",

@@ -148,6 +148,30 @@ TEST_F( Aggregation, aChipThatNeverComesUpHoldsBackNothing ) {
    EXPECT_EQ( version(), 1 );
 }
 
+TEST_F( Aggregation, aChipOutOfReachHoldsBackNothing ) {
+   auto const outOfReachIs = [ this ]( U32 chip, bool outOfReach ) {
+      koraCounters->entity<CounterEngineStatusDir>( sw.card( 3 ).slotName() )
+         ->counterEngineStatus( sw.card( 3 ).fapName( chip ) )
+         ->outOfReachIs( outOfReach );
+   };
+   start();
+   apply( 3, 0 );
+   apply( 3, 1 );
+   EXPECT_EQ( version(), 1 );
+   ask( queues, IngressVoq_ );
+   apply( 3, 0 );
+   EXPECT_EQ( version( 5 ), 1 );
+   outOfReachIs( 1, true );
+   EXPECT_EQ( version( 1 ), 2 );
+   ask( vlans, VlanTcIngress_ );
+   outOfReachIs( 0, true );
+   EXPECT_EQ( version( 5 ), 2 ) << "no chip has it";
+   outOfReachIs( 1, false );
+   EXPECT_EQ( version( 5 ), 2 );
+   apply( 3, 1 );
+   EXPECT_EQ( version(), 3 );
+}
+
 TEST_F( Aggregation, waitsForThePortMap ) {
    apply( 3, 0 );
    apply( 3, 1 );

@@ -256,6 +256,29 @@ TEST( Program, AChipThatWasOutOfReachIsTakenOnAsItWasLeft ) {
       }
 }
 
+// The other chips' features come and go as if it weren't there.
+TEST( Program, AChipOutOfReachHoldsUpNobody ) {
+   ProgramSwitch s;
+   s.sw.card( 4, Sim::Jericho2B0 );
+   s.start();
+   s.sw.run( 3 );
+   s.forward();
+   auto const cops = s.sw.entity<SchanAccel::CoprocessorStatusAttrLog>(
+      Vek::String( Sim::Switch::cellPath ) + "/hardware/schanAccel/lindel/coprocessor/chipaccel" );
+   auto const served = cops->coprocessor( 4 );
+   cops->coprocessorDel( 4 );
+   s.wanted.features->featureEnabledIs( AclIngress_, {} );
+   s.sw.run( 5 );
+   auto const engines = s.sw.entity<CounterEngineStatus>( "hardware/kora/system/counter/status" );
+   EXPECT_TRUE( engines->sourceAllocationInfoHas( acl ) );
+   EXPECT_FALSE( s.sw.card( 4 ).chip()->count( AclIngress_, 0, 5, 64, 1 ) );
+   cops->coprocessorIs( 4, served );
+   s.sw.run( 5 );
+   EXPECT_TRUE( s.sw.card( 4 ).chip()->count( AclIngress_, 0, 5, 64, 1 ) );
+   s.check();
+   s.checkCounts();
+}
+
 // What the chip refuses or doesn't answer is written again, and until then the source doesn't count as programmed.
 TEST( Program, AWriteThatFailsIsTriedAgain ) {
    for( U32 const error : { SchanAccel::AccelErrorState::noAnswer, 7u } )
