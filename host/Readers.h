@@ -18,6 +18,7 @@ class Readers {
    explicit Readers( std::string const & root ) {
       add( "interface", PortReader( root ) );
       add( "VLAN", VlanReader( root ) );
+      add( "traffic class", PublishedReader<ClassKey>( root, "counter/vlanTc" ) );
       add( "VLAN interface", IntfReader( root, "svi" ) );
       add( "sub-interface", IntfReader( root, "subintf" ) );
       add( "GRE tunnel", IntfReader( root, "tunnel/fastpath" ) );
@@ -25,6 +26,9 @@ class Readers {
       add( "MPLS route", PublishedReader<LabelKey>( root, "counter/mplsLfib" ) );
       add( "multicast route", PublishedReader<RouteKey>( root, "counter/ipv4Mcast" ) );
       add( "tunnel", PublishedReader<TunnelKey>( root, "counter/tunnel" ) );
+      add( "policy",
+         PublishedReader<PolicyKey>(
+            root, "srTePolicy/policyCounterTable/policyCounter", "srTePolicy/policyCounterTable/policySnapshot" ) );
       add( "decap group", PublishedReader<AddressKey>( root, "counter/decapGroup" ) );
       add( "VXLAN endpoint", PublishedReader<AddressKey, 6>( root, "counter/vtepDecap" ) );
       add( "IP in", IpReader( root, "counter/ip/IpIngress", "counter/mplsInterfaceIngress" ) );

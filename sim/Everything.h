@@ -19,12 +19,14 @@ struct Everything { // a line for each kind
 
    Ports ports{ itsSwitch, seed };
    Vlans vlans{ itsSwitch, seed };
+   VlanClasses vlanClasses{ itsSwitch, seed };
    VlanIntfs vlanIntfs{ itsSwitch, seed };
    SubIntfs subIntfs{ itsSwitch, seed };
    AccessLists accessLists{ itsSwitch, seed };
    MplsRoutes mplsRoutes{ itsSwitch, seed };
    MulticastRoutes multicastRoutes{ itsSwitch, seed };
    EgressTunnels tunnels{ itsSwitch, seed };
+   Policies policies{ itsSwitch, seed };
    GreTunnels greTunnels{ itsSwitch, seed };
    DecapGroups decapGroups{ itsSwitch, seed };
    Vteps vteps{ itsSwitch, seed };

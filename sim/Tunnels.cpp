@@ -32,6 +32,60 @@ void EgressTunnels::configure( Vek::String const & tunnel, bool there ) {
    tunnelIs( switch_, numberOf( tunnel ), std::stoul( tunnel.substr( 7 ) ), there );
 }
 
+// ---- Policies ----
+
+void Policies::configure( Vek::String const & policy, bool there ) {
+   SrTePolicy::PolicyKey const key{ addressOf( policy ), 100 };
+   U32 const id = addressOf( policy ).bytes[ 3 ];
+   auto const ids = switch_.entity<SrTePolicy::PolicyKeyToIdMap>( "te/segmentrouting/srtepolicy/policykeyidmap" );
+   auto const selection =
+      switch_.entity<SrTePolicy::PolicySelectionInput>( "te/segmentrouting/srtepolicy/allpolicy" );
+   auto const policies = switch_.table<SrTePolicy::TunnelIdToPolicyKey>( "srTePolicy/tunnelIdToPolicyKey" );
+   if( there )
+      ids->policyIdIs( key, id );
+   for( U32 const core : { 0, 1 } ) {
+      TunnelId const tunnel = 1000 + 2 * id + core; // plain ones have lower numbers
+      if( there ) {
+         selection->policyIdForTunnelIs( tunnel, id );
+         policies->policyKeyIs( { tunnel, key } );
+      }
+      tunnelIs( switch_, *address( policy, 0, 0, core ), tunnel.value(), there );
+      if( !there ) {
+         selection->policyIdForTunnelDel( tunnel );
+         policies->policyKeyDel( tunnel );
+      }
+   }
+   if( !there )
+      ids->policyIdDel( key );
+}
+
+void Policies::clear( Vek::String const & what ) {
+   auto const requests =
+      switch_.entity<SrTePolicy::Counters::PolicyCliClearConfig>( "te/segmentrouting/srtepolicy/policycounterclear" );
+   if( what == "all" ) {
+      requests->clearAllIs( true );
+      requests->clearAllIs( false );
+   } else {
+      SrTePolicy::PolicyKey const key{ addressOf( what ), 100 };
+      requests->policyClearRequestIs( key, true );
+      requests->policyClearRequestDel( key );
+   }
+   beginAnew( what );
+}
+
+Vek::String Policies::change() {
+   Vek::String const policy = someObject();
+   if( !below( 3 ) ) {
+      clear( below( 2 ) ? "all" : policy );
+      return kind() + " clear";
+   }
+   if( objects().contains( policy ) )
+      remove( policy );
+   else
+      add( policy );
+   return kind() + " " + policy;
+}
+
 // ---- GRE tunnel interfaces ----
 
 GreTunnels::GreTunnels( Switch & itsSwitch, U32 seed )

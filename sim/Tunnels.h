@@ -20,6 +20,24 @@ class EgressTunnels : public PublishedTraffic { // "tunnel 7"
    }
 };
 
+class Policies : public PublishedTraffic { // "10.2.0.7", which each core sends into a tunnel of its own
+ public:
+   Policies( Switch & itsSwitch, U32 seed )
+      : PublishedTraffic( itsSwitch, seed, { "" }, { FlexCounters::EgressTunnel_ } ) {}
+
+   Vek::String kind() const override { return "policy"; }
+   void clear( Vek::String const & what ) override;
+   void handleClear() override {} // that leaves them as they are
+   Vek::String change() override;
+
+ private:
+   Vek::String someObject() override { return Vek::format( "10.2.0.%u", 1 + below( 5 ) ); }
+   void configure( Vek::String const & policy, bool there ) override;
+   std::optional<U32> address( Vek::String const & policy, U32, FapId, U32 core ) const override {
+      return numberOf( Vek::format( "%s on core %u", policy, core ) );
+   }
+};
+
 class GreTunnels : public IntfTraffic { // "Tunnel7"
  public:
    GreTunnels( Switch & itsSwitch, U32 seed );
@@ -29,6 +47,7 @@ class GreTunnels : public IntfTraffic { // "Tunnel7"
  private:
    Vek::String someObject() override { return Vek::format( "Tunnel%u", 1 + below( 5 ) ); }
    void configure( Vek::String const & tunnel, bool there ) override;
+   bool keepsLast() const override { return false; }
    std::optional<U32> address( Vek::String const & tunnel, U32, FapId, U32 ) const override {
       return numberOf( tunnel );
    }

@@ -18,9 +18,9 @@ struct IpAddr { // IPv4
 };
 
 struct IpGenAddr {
-   static constexpr U8 ipv4 = 1, ipv6 = 2; // other families: no address
+   static constexpr U32 ipv4 = 1, ipv6 = 2; // other families: no address
 
-   U8 af = 0;
+   U32 af = 0;                 // keys that go on with a number have no gap
    std::array<U8, 16> bytes{}; // IPv4 in the first four
 
    auto operator<=>( IpGenAddr const & other ) const = default;

@@ -7,7 +7,8 @@
 //  - An object that goes leaves both tables. One that comes, or comes again, starts with a difference of 0, whatever
 //    the feature has counted under its name before.
 //  - The machine keeps nothing to itself: that of the next agent goes on with the tables as they are.
-//  - A request to clear polls first. Requests from before the machine's time are not served again.
+//  - A direction that the feature has stopped counting shows 0 until it is counted again.
+//  - A request to clear polls first. One that came while there was no machine is made up for by the next, once.
 //  - A helper that throws loses the poll of that object, with a trace; its packets come with the next one.
 
 #include "features/CounterTables.h"
@@ -32,7 +33,15 @@ template<class Key, class Record, auto stats, std::size_t fields, class Requests
 class CounterPoller : public Vek::Entity {
  public:
    using Stats = std::remove_cvref_t<decltype( std::declval<Record>().*stats )>;
-   using Helper = std::function<std::optional<Stats>( Key const & )>;
+
+   struct Polled {
+      Polled( Stats const & running, U32 uncounted = 0 ) : totals( running ), off( uncounted ) {}
+
+      Stats totals;
+      U32 off; // the bit of each field that nobody counts now
+   };
+
+   using Helper = std::function<std::optional<Polled>( Key const & )>;
 
    void handleObjects() {
       for( Key const & key : objects() )
@@ -50,11 +59,16 @@ class CounterPoller : public Vek::Entity {
             return;
          auto const before = counters_.total( key );
          Record total{ key }, snapshot = before ? counters_.snapshot( key ) : total;
-         total.*stats = *now;
+         total.*stats = now->totals;
          Counts const last = countsOf( before.value_or( total ) ), totals = countsOf( total );
          Counts counted{}, old = countsOf( snapshot );
          bool fell = false;
          for( std::size_t i = 0; i != fields; ++i ) {
+            if( now->off >> i & 1 ) {
+               fell |= before && last[ i ] != old[ i ];
+               old[ i ] = totals[ i ];
+               continue;
+            }
             counted[ i ] = rise( last[ i ], totals[ i ] );
             fell |= totals[ i ] < last[ i ];
             old[ i ] +=
@@ -84,11 +98,20 @@ class CounterPoller : public Vek::Entity {
    CounterPoller( Tables const & tables, Vek::Ptr<Requests const> const & requests, Helper helper )
       : counters_( tables.totals, tables.snapshots, tables.size ),
         helper_( std::move( helper ) ),
-        requests_( requests, this, { { Requests::clearCountersRequestAttr, &CounterPoller::handleRequest } } ) {}
+        requests_( requests, this, { { Requests::clearCountersRequestAttr, &CounterPoller::handleRequest } } ) {
+      served_.writerIs( tables.snapshots + "Served" );
+      served_.resize( 1 );
+   }
 
    void start() { // last in a constructor
       for( Record const & counter : counters_ )
          handleObject( Plinx::Table<Key, Record>::keyOf( counter ) );
+      if( requests_ ) {
+         F64 const served = served_[ 0 ];
+         for( auto const & [ name, time ] : requests_->clearCountersRequest() )
+            if( time > served )
+               handleRequest( name );
+      }
       handleTimer();
    }
 
@@ -122,9 +145,11 @@ class CounterPoller : public Vek::Entity {
             handleObject( key );
             counters_.clear( key );
          }
+      served_.is( 0, std::max( served_[ 0 ], requests_->clearCountersRequest( name ) ) );
    }
 
    FlexCounter::CounterPair<Key, Record> counters_;
+   Plinx::Array<F64> served_; // the time of the last request
    Helper const helper_;
    Vek::Watch<Requests const> const requests_;
    Vek::Timer timer_{ Vek::activityManager().clock(), this, &CounterPoller::handleTimer };

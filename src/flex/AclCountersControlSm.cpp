@@ -99,7 +99,7 @@ void AclCountersControlSm::updateCounters(
       if( !feature.isDirect && isEnabled( id ) )
          setupDirectTcamMappedMem( feature );
       if( feature.isDirect )
-         updateDirectTcamMappedCounters( feature, fap, core, counterHwAddr, packets, octets );
+         updateDirectTcamMappedCounters( id, feature, fap, core, counterHwAddr, packets, octets );
       else
          PAIRED(
             trace, "AclCountersControlSm::updateDirectTcamMappedCounters: feature not initialized: %s", U32{ id } );
@@ -107,7 +107,7 @@ void AclCountersControlSm::updateCounters(
       if( feature.indirect.empty() && isEnabled( id ) )
          setupIndirectTcamMappedMem( id, feature );
       if( !feature.indirect.empty() )
-         updateIndirectTcamMappedCounters( feature, fap, core, counterHwAddr, packets, octets );
+         updateIndirectTcamMappedCounters( id, feature, fap, core, counterHwAddr, packets, octets );
       else
          PAIRED( trace,
             "AclCountersControlSm::updateIndirectTcamMappedCounters: counter table does not exist for featureId: %s",
@@ -117,11 +117,11 @@ void AclCountersControlSm::updateCounters(
          trace, 2, "Feature ", id, " not supported for direct or indirect TCAM mapping on fapRevMajor ", major );
 }
 
-void AclCountersControlSm::updateDirectTcamMappedCounters(
-   Feature const & feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) const {
+void AclCountersControlSm::updateDirectTcamMappedCounters( FeatureId id, Feature const & feature, FapId fap,
+   LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) const {
    U64 const inCore = U64{ counterHwAddr } * feature.countersPerEntry;
    U64 const index = inCore + U64{ core } * feature.countersPerCore;
-   VEK_TRACE( trace, 2, "updateDirectTcamMappedCounters fapId: ", fap, " coreId: ", core,
+   VEK_TRACE( trace, 2, "updateDirectTcamMappedCounters featureId: ", id, " fapId: ", fap, " coreId: ", core,
       " counterHwAddr: ", counterHwAddr, " index: ", index, " packetCount: ", packets, " octetCount: ", octets );
    if( fap >= direct_.size() || inCore >= feature.countersPerCore
       || index + feature.countsOctets >= direct_[ fap ]->aclCounter().size() ) {
@@ -133,9 +133,9 @@ void AclCountersControlSm::updateDirectTcamMappedCounters(
       direct_[ fap ]->aclCounterInc( static_cast<U32>( index + 1 ), octets );
 }
 
-void AclCountersControlSm::updateIndirectTcamMappedCounters(
-   Feature const & feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) const {
-   VEK_TRACE( trace, 2, "updateIndirectTcamMappedCounters fapId: ", fap, " coreId: ", core,
+void AclCountersControlSm::updateIndirectTcamMappedCounters( FeatureId id, Feature const & feature, FapId fap,
+   LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) const {
+   VEK_TRACE( trace, 2, "updateIndirectTcamMappedCounters featureId: ", id, " fapId: ", fap, " coreId: ", core,
       " counterHwAddr: ", counterHwAddr, " packetCount: ", packets, " octetCount: ", octets );
    auto const memory = feature.indirect.find( fap );
    if( memory == feature.indirect.end() )

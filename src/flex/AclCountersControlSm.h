@@ -38,10 +38,10 @@ class AclCountersControlSm : public FlexCounterControlSm {
    void cleanupDirectTcamMappedMem( Feature & feature );
    void setupIndirectTcamMappedMem( FeatureId id, Feature & feature );
    void cleanupIndirectTcamMappedMem( FeatureId id, Feature & feature );
-   void updateDirectTcamMappedCounters(
-      Feature const & feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) const;
-   void updateIndirectTcamMappedCounters(
-      Feature const & feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) const;
+   void updateDirectTcamMappedCounters( FeatureId id, Feature const & feature, FapId fap, LocalCoreId core,
+      U32 counterHwAddr, U64 packets, U64 octets ) const;
+   void updateIndirectTcamMappedCounters( FeatureId id, Feature const & feature, FapId fap, LocalCoreId core,
+      U32 counterHwAddr, U64 packets, U64 octets ) const;
 
    Vek::Ptr<Keldo::EntityManager> const & entities() const { return commonSmInfo()->entityManager(); }
 

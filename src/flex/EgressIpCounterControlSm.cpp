@@ -37,7 +37,8 @@ EgressIpCounterControlSm::EgressIpCounterControlSm(
    Vek::Ptr<UxoL3Intf::Table const> const & uxoL3IntfTable )
    : FlexCounterControlSm( status, common, trace ),
      bridgingHwEnabled_( bridgingHwEnabled ),
-     uxoL3IntfTable_( uxoL3IntfTable ),
+     uxoL3IntfTable_(
+        uxoL3IntfTable, this, { { UxoL3Intf::Table::intfL3IdAttr, &EgressIpCounterControlSm::handleIntfStatus } } ),
      egressEncapInfo_( mountTable<Uxo::HwEgressEncapInfoTable>(
         common->entityManager(), "hardware/uxo/egressencapinfo", VekPlinx::reader ) ),
      ethIntfStatusDir_( common->ethIntfStatusDir(), this,
@@ -58,7 +59,7 @@ void EgressIpCounterControlSm::doEnableOrDisableFeature( FeatureId feature ) {
 void EgressIpCounterControlSm::setupCounterMemory() {
    FlexCounterControlSm::setupCounterMemory();
    ipFlexCounters_.forEachKey( [ this ]( IpCounterKey const & key ) { // it may have gone while there was no agent
-      if( Nelto::EthIntfId::isEthIntfId( key.intfId ) && !isThere( key.intfId ) )
+      if( !isIntf( key.intfId, isThere( key.intfId ), *uxoL3IntfTable_.get() ) )
          ipFlexCounters_.deleteCounterEntry( key );
    } );
 }
@@ -69,8 +70,9 @@ void EgressIpCounterControlSm::updateCounters(
       FLIT( Flitlogger::defaultFlitloggerHandle, "EgressIpCounterControlSm: No counter feature enabled." );
       return;
    }
-   bool const newer = commonSmInfo()->koraStatus()->fapType( fap ) == Hardware::Kora::fapTypeJericho2_;
-   if( auto const key = newer ? byVsi( fap, counterHwAddr ) : byEncapsulation( fap, core, counterHwAddr ) )
+   auto const type = commonSmInfo()->koraStatus()->fapType( fap );
+   bool const older = type == Hardware::Kora::fapTypeArad_ || type == Hardware::Kora::fapTypeJericho_;
+   if( auto const key = older ? byEncapsulation( fap, core, counterHwAddr ) : byVsi( fap, counterHwAddr ) )
       ipFlexCounters_.updateCounterEntry( *key, { packets, correctedOctets( feature, fap, packets, octets ) } );
 }
 
@@ -130,7 +132,7 @@ void EgressIpCounterControlSm::clearCounters( Vek::String const & intfName ) {
 
 void EgressIpCounterControlSm::handleIntfStatus( IntfId const & intfId ) {
    VEK_TRACE( trace, 1, "handleIntfStatus intfId: ", intfId );
-   if( !isThere( intfId ) )
+   if( !isIntf( intfId, isThere( intfId ), *uxoL3IntfTable_.get() ) )
       ipFlexCounters_.deleteCountersOnIntf( intfId );
 }
 

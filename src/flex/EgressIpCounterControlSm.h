@@ -27,7 +27,7 @@ class EgressIpCounterControlSm : public FlexCounterControlSm {
    bool isThere( Nelto::IntfId const & intfId ) const;
 
    Vek::Ptr<Bridging::HwEnabled> const bridgingHwEnabled_;
-   Vek::Ptr<UxoL3Intf::Table const> const uxoL3IntfTable_;
+   Vek::Watch<UxoL3Intf::Table const> const uxoL3IntfTable_;
    Vek::Ptr<Uxo::HwEgressEncapInfoTable const> const egressEncapInfo_;
    IpFlexCounters ipFlexCounters_{ "counter/ip/" + stringValue( FlexCounters::IpEgress_ ) };
    Vek::Watch<Interface::EthIntfStatusDir const> const ethIntfStatusDir_;

@@ -15,13 +15,19 @@ namespace {
 Vek::Trace trace( "IpCountersSm" );
 }
 
+bool isIntf( IntfId const & intfId, bool hasStatus, UxoL3Intf::Table const & table ) {
+   bool const isPort = EthIntfId::isEthIntfId( intfId ) && !Nelto::SubIntfId::isSubIntfId( intfId );
+   return hasStatus || ( !isPort && table.intfIdToL3Id( intfId ) );
+}
+
 IpCounterControlSm::IpCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
    Vek::Ptr<FlexCounterCommonSmInfo> const & common, Vek::Ptr<VlanCommonCountersHelper> const & commonCountersHelper,
    Vek::Ptr<Bridging::HwEnabled> const & bridgingHwEnabled, Vek::Ptr<UxoL3Intf::Table const> const & uxoL3IntfTable )
    : FlexCounterControlSm( status, common, trace ),
      commonCountersHelper_( commonCountersHelper ),
      bridgingHwEnabled_( bridgingHwEnabled ),
-     uxoL3IntfTable_( uxoL3IntfTable ),
+     uxoL3IntfTable_(
+        uxoL3IntfTable, this, { { UxoL3Intf::Table::intfL3IdAttr, &IpCounterControlSm::handleIntfStatus } } ),
      ethIntfStatusDir_( common->ethIntfStatusDir(), this,
         { { EthIntfStatusDir::intfStatusAttr, &IpCounterControlSm::handleIntfStatus } } ) {
    VEK_ASSERT( ethIntfStatusDir_ );
@@ -40,19 +46,19 @@ void IpCounterControlSm::doEnableOrDisableFeature( FeatureId feature ) {
 
 void IpCounterControlSm::setupCounterMemory() {
    FlexCounterControlSm::setupCounterMemory();
-   auto const isGone = [ this ]( IntfId const & intfId ) { // a port that went while there was no agent
-      return EthIntfId::isEthIntfId( intfId ) && !Nelto::SubIntfId::isSubIntfId( intfId )
-         && !ethIntfStatusDir_->intfStatusHas( intfId );
-   };
-   for( IpFlexCounters * const counters : { &ipFlexCounters_, &l3IpFlexCounters_ } )
+   for( IpFlexCounters * const counters : { &ipFlexCounters_, &l3IpFlexCounters_ } ) // gone while there was no agent
       counters->forEachKey( [ & ]( IpCounterKey const & key ) {
-         if( isGone( key.intfId ) )
+         if( !isThere( key.intfId ) )
             counters->deleteCounterEntry( key );
       } );
-   mplsInterfaceIngressCounters_.forEachKey( [ & ]( IntfId const & intfId ) {
-      if( isGone( intfId ) )
+   mplsInterfaceIngressCounters_.forEachKey( [ this ]( IntfId const & intfId ) {
+      if( !isThere( intfId ) )
          mplsInterfaceIngressCounters_.deleteCounterEntry( intfId );
    } );
+}
+
+bool IpCounterControlSm::isThere( IntfId const & intfId ) const { // what no interface has counted stays, too
+   return intfId == IntfId() || isIntf( intfId, ethIntfStatusDir_->intfStatusHas( intfId ), *uxoL3IntfTable_.get() );
 }
 
 // ---- Counts ----
@@ -130,7 +136,7 @@ void IpCounterControlSm::clearCounters( Vek::String const & intfName ) {
 
 void IpCounterControlSm::handleIntfStatus( IntfId const & intfId ) {
    VEK_TRACE( trace, 1, "handleIntfStatus intfId: ", intfId );
-   if( ethIntfStatusDir_->intfStatusHas( intfId ) )
+   if( isThere( intfId ) )
       return;
    ipFlexCounters_.deleteCountersOnIntf( intfId );
    l3IpFlexCounters_.deleteCountersOnIntf( intfId );

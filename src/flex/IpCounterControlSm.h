@@ -18,6 +18,9 @@ struct IpCounterKey {
 
 using IpFlexCounters = CounterPublisher<IpCounterKey>;
 
+// Whether there is such an interface: a port by its status, others also while the hardware has a number for them.
+bool isIntf( Nelto::IntfId const & intfId, bool hasStatus, UxoL3Intf::Table const & table );
+
 class IpCounterControlSm : public FlexCounterControlSm {
  public:
    IpCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
@@ -34,6 +37,7 @@ class IpCounterControlSm : public FlexCounterControlSm {
    void setupCounterMemory() override;
    void clearCounters( Vek::String const & intfName ) override;
    void handleIntfStatus( Nelto::IntfId const & intfId );
+   bool isThere( Nelto::IntfId const & intfId ) const;
 
    void updatePort( FapId fap, LocalCoreId core, U32 counterHwAddr, FlexCounters::PacketsAndOctets const & counts );
    void updateVsi( FapId fap, U32 counterHwAddr, FlexCounters::PacketsAndOctets const & counts );
@@ -42,7 +46,7 @@ class IpCounterControlSm : public FlexCounterControlSm {
 
    Vek::Ptr<VlanCommonCountersHelper> const commonCountersHelper_;
    Vek::Ptr<Bridging::HwEnabled> const bridgingHwEnabled_;
-   Vek::Ptr<UxoL3Intf::Table const> const uxoL3IntfTable_;
+   Vek::Watch<UxoL3Intf::Table const> const uxoL3IntfTable_;
    IpFlexCounters ipFlexCounters_{ "counter/ip/" + stringValue( FlexCounters::IpIngress_ ) };
    IpFlexCounters l3IpFlexCounters_{ "counter/ip/" + stringValue( FlexCounters::IpVsiIngress_ ) };
    CounterPublisher<Nelto::IntfId> mplsInterfaceIngressCounters_{ "counter/mplsInterfaceIngress" };

@@ -33,6 +33,7 @@ class PolledFeatureSm : public FlexCounterControlSm {
    }
 
    virtual Vek::Ptr<Poller> pollerFactory() = 0;
+   virtual void handlePollerGone() {}
 
    // Tells others what is counted now, by isEnabled().
    virtual void updateHwEnabled() {}
@@ -48,6 +49,14 @@ class PolledFeatureSm : public FlexCounterControlSm {
          poller_->handleObjects();
    }
 
+   // For the poller: what an interface shows of a direction that isn't counted now.
+   U32 uncounted( FeatureId ingress, FeatureId egress ) const {
+      using Interface::IntfStatistics;
+      constexpr U32 in = 1 << IntfStatistics::inUcastPkts | 1 << IntfStatistics::inOctets;
+      constexpr U32 out = 1 << IntfStatistics::outUcastPkts | 1 << IntfStatistics::outOctets;
+      return ( isEnabled( ingress ) ? 0 : in ) | ( isEnabled( egress ) ? 0 : out );
+   }
+
    U32 numIntfs() const { // that the switch can have
       auto const capability =
          this->template entity<Interface::Hardware::Capability const>( "interface/hardware/capability" );
@@ -57,6 +66,7 @@ class PolledFeatureSm : public FlexCounterControlSm {
  private:
    void setupCounterMemory() final {
       VEK_TRACE( featureTrace(), 2, "setupCounterMemory" );
+      VEK_TRACE( featureTrace(), 2, "startCounterPolling" );
       poller_ = pollerFactory();
    }
 
@@ -65,6 +75,7 @@ class PolledFeatureSm : public FlexCounterControlSm {
       poller_->end();
       poller_ = nullptr;
       VEK_TRACE( featureTrace(), 2, "cleanupCounterMemory" );
+      handlePollerGone();
    }
 
    Vek::Ptr<Poller> poller_; // polls as long as it lives

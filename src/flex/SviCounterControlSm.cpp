@@ -66,13 +66,14 @@ Vek::Ptr<UxoCounters::SviCountersSm> SviCounterControlSm::pollerFactory() {
       [ this ]( Nelto::IntfId const & intfId ) { return intfStats( intfId ); } );
 }
 
-// A direction that is not counted any more keeps its totals, and so what people see of it.
-std::optional<Interface::IntfStatistics> SviCounterControlSm::intfStats( Nelto::IntfId const & intfId ) const {
+std::optional<UxoCounters::SviCountersSm::Polled> SviCounterControlSm::intfStats(
+   Nelto::IntfId const & intfId ) const {
    VEK_TRACE( trace, 8, "intfStats intfId: ", intfId );
    U32 const vlanId = Nelto::VlanIntfId::vlanId( intfId );
    if( !vlanId )
       return std::nullopt;
-   return intfStatistics( sviAllFapsCounterInfo_, VlanId( vlanId ) ); // beyond 4094 it throws: that interface's poll
+   return { { intfStatistics( sviAllFapsCounterInfo_, VlanId( vlanId ) ), // beyond 4094 it throws
+      uncounted( SviIngress_, SviEgress_ ) } };
 }
 
 } // namespace KoraCounters

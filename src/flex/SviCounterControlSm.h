@@ -20,7 +20,7 @@ class SviCounterControlSm : public PolledFeatureSm<UxoCounters::SviCountersSm> {
  private:
    Vek::Ptr<UxoCounters::SviCountersSm> pollerFactory() override;
    void updateHwEnabled() override;
-   std::optional<Interface::IntfStatistics> intfStats( Nelto::IntfId const & intfId ) const;
+   std::optional<UxoCounters::SviCountersSm::Polled> intfStats( Nelto::IntfId const & intfId ) const;
 
    Vek::Ptr<Bridging::HwEnabled> const bridgingHwEnabled_;
    Vek::Ptr<VlanCommonCountersHelper> const commonCountersHelper_;

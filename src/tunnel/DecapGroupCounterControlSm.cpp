@@ -55,6 +55,12 @@ void DecapGroupCounterControlSm::updateCounters(
       VEK_TRACE( trace, 2, "updateCounters DecapIp not found for counterAddress: ", counterHwAddr );
 }
 
+void DecapGroupCounterControlSm::clearCounters( Vek::String const & intfName ) {
+   if( counterMemoryInitialized() && intfName == "all" )
+      VEK_TRACE( trace, 3, "handleClearCountersOnIntfRequest Clearing all DecapGroup counters" );
+   FlexCounterControlSm::clearCounters( intfName );
+}
+
 void DecapGroupCounterControlSm::handleClearCountersRequest( IpGenAddr const & decapIp ) {
    VEK_TRACE( trace, 1, "handleClearCountersRequest key: ", decapIp );
    if( !counterMemoryInitialized() )

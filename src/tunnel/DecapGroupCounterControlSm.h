@@ -20,6 +20,7 @@ class DecapGroupCounterControlSm : public FlexCounterControlSm {
 
    void setupCounterMemory() override;
    void cleanupCounterMemory() override;
+   void clearCounters( Vek::String const & intfName ) override;
    void handleDecapIpGone( Nelto::IpGenAddr const & decapIp ) { decapGroupCounters_.deleteCounterEntry( decapIp ); }
    void handleClearCountersRequest( Nelto::IpGenAddr const & decapIp );
 

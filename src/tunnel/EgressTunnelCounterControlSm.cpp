@@ -27,7 +27,8 @@ EgressTunnelCounterControlSm::EgressTunnelCounterControlSm(
      counterKeys_( common->entityManager(), trace, this, &EgressTunnelCounterControlSm::handleTunnelGone ),
      tunnelIdToPolicyKey_( mountTable<TunnelIdToPolicyKey>(
         common->entityManager(), "srTePolicy/tunnelIdToPolicyKey", VekPlinx::reader ) ),
-     policyKeyToIdMap_( entity<PolicyKeyToIdMap const>( "te/segmentrouting/srtepolicy/policykeyidmap" ) ),
+     policyKeyToIdMap_( entity<PolicyKeyToIdMap const>( "te/segmentrouting/srtepolicy/policykeyidmap" ), this,
+        { { PolicyKeyToIdMap::policyIdAttr, &EgressTunnelCounterControlSm::handlePolicy } } ),
      policySelectionInput_( entity<PolicySelectionInput const>( "te/segmentrouting/srtepolicy/allpolicy" ) ),
      vxlanHwStatusDir_( entity<Vxlan::VxlanHwStatusDir const>( "vxlan/hardware/status" ) ),
      vxlanHwHerVtepStatusDir_(
@@ -57,13 +58,19 @@ void EgressTunnelCounterControlSm::setupCounterMemory() {
    removeStaleCounters();
 }
 
-void EgressTunnelCounterControlSm::removeStaleCounters() { // of tunnels that went while nothing was counted
+void EgressTunnelCounterControlSm::removeStaleCounters() { // of what went while nothing was counted
    VEK_TRACE( trace, 1, "removeStaleCounters" );
+   policyCounters_.forEachKey( [ this ]( PolicyKey const & policyKey ) { handlePolicy( policyKey ); } );
    if( auto const inUse = counterKeys_.inUse() )
       tunnelCounters_.forEachKey( [ & ]( CounterIndex index ) {
          if( !inUse->contains( index ) )
             tunnelCounters_.deleteCounterEntry( index );
       } );
+}
+
+void EgressTunnelCounterControlSm::handlePolicy( PolicyKey const & policyKey ) { // came or went
+   if( policyKeyToIdMap_ && !policyKeyToIdMap_->policyIdHas( policyKey ) )
+      policyCounters_.deleteCounterEntry( policyKey );
 }
 
 void EgressTunnelCounterControlSm::updateCounters(
@@ -113,7 +120,7 @@ void EgressTunnelCounterControlSm::handleClearCountersOnPolicyRequest( PolicyKey
    VEK_TRACE( trace, 1, "handleClearCountersOnPolicyRequest policyKey: ", policyKey );
    if( !policyClearConfig_->policyClearRequestHas( policyKey ) )
       return;
-   for( TunnelId const tunnelId : tunnelIdsForPolicy( policyKey, policyKeyToIdMap_, policySelectionInput_ ) )
+   for( TunnelId const tunnelId : tunnelIdsForPolicy( policyKey, policyKeyToIdMap_.get(), policySelectionInput_ ) )
       tunnelCounters_.clearCounterEntry( tunnelId.value() );
    policyCounters_.clearCounterEntry( policyKey );
 }
@@ -124,7 +131,8 @@ void EgressTunnelCounterControlSm::handleClearAllPolicyCountersRequest() {
       return;
    if( policyKeyToIdMap_ )
       for( auto const & [ policyKey, id ] : policyKeyToIdMap_->policyId() )
-         for( TunnelId const tunnelId : tunnelIdsForPolicy( policyKey, policyKeyToIdMap_, policySelectionInput_ ) )
+         for( TunnelId const tunnelId :
+            tunnelIdsForPolicy( policyKey, policyKeyToIdMap_.get(), policySelectionInput_ ) )
             tunnelCounters_.clearCounterEntry( tunnelId.value() );
    policyCounters_.clearAllCounters();
 }

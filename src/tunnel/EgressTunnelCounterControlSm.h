@@ -25,6 +25,7 @@ class EgressTunnelCounterControlSm : public FlexCounterControlSm {
    void setupCounterMemory() override;
    void removeStaleCounters();
    void handleTunnelGone( CounterIndex index ) { tunnelCounters_.deleteCounterEntry( index ); }
+   void handlePolicy( SrTePolicy::PolicyKey const & policyKey );
 
    void clearCounters( Vek::String const & intfName ) override;
    void handleClearCountersOnTunnelRequest( Uxo::FlexCounter::TunnelCounterKey const & tunnelCounterKey );
@@ -37,7 +38,7 @@ class EgressTunnelCounterControlSm : public FlexCounterControlSm {
       "srTePolicy/policyCounterTable/policySnapshot", 128 };
    TunnelCounterKeys const counterKeys_;
    Vek::Ptr<SrTePolicy::TunnelIdToPolicyKey const> const tunnelIdToPolicyKey_;
-   Vek::Ptr<SrTePolicy::PolicyKeyToIdMap const> const policyKeyToIdMap_;
+   Vek::Watch<SrTePolicy::PolicyKeyToIdMap const> const policyKeyToIdMap_;
    Vek::Ptr<SrTePolicy::PolicySelectionInput const> const policySelectionInput_;
    Vek::Ptr<Vxlan::VxlanHwStatusDir const> const vxlanHwStatusDir_;
    Vek::Ptr<Uxo::VXLAN::UxoVxlanHwHerVtepStatusDir const> const vxlanHwHerVtepStatusDir_;

@@ -55,11 +55,13 @@ Vek::Ptr<UxoCounters::GreTunnelIntfCountersSm> GreTunnelIntfCounterControlSm::po
       routing ? routing->numTunnelIntfs() : 0, [ this ]( IntfId const & intfId ) { return intfStats( intfId ); } );
 }
 
-std::optional<Interface::IntfStatistics> GreTunnelIntfCounterControlSm::intfStats( IntfId const & intfId ) const {
+std::optional<UxoCounters::GreTunnelIntfCountersSm::Polled> GreTunnelIntfCounterControlSm::intfStats(
+   IntfId const & intfId ) const {
    VEK_TRACE( trace, 8, "intfStats intfId: ", intfId );
    if( !Nelto::TunnelIntfId::isTunnelIntfId( intfId ) )
       return std::nullopt;
-   return intfStatistics( greTunnelIntfAllFapsCounterInfo_, intfId );
+   return { { intfStatistics( greTunnelIntfAllFapsCounterInfo_, intfId ),
+      uncounted( GreTunnelIntfIngress_, GreTunnelIntfEgress_ ) } };
 }
 
 // ---- Interfaces that go ----

@@ -25,7 +25,8 @@ class GreTunnelIntfCounterControlSm : public PolledFeatureSm<UxoCounters::GreTun
 
  private:
    Vek::Ptr<UxoCounters::GreTunnelIntfCountersSm> pollerFactory() override;
-   std::optional<Interface::IntfStatistics> intfStats( Nelto::IntfId const & intfId ) const;
+   void handlePollerGone() override { ingressCounterKeyMap_.stop(); }
+   std::optional<UxoCounters::GreTunnelIntfCountersSm::Polled> intfStats( Nelto::IntfId const & intfId ) const;
 
    static Nelto::IntfId tunnelIntfId( FlexCounters::CounterIndex index ); // empty for other tunnels
    void removeStaleCounters();

@@ -97,6 +97,20 @@ TEST_F( VlanCounters, startAgainAtZeroWhenCleared ) {
    EXPECT_EQ( shown( 10 ), 9 );
 }
 
+TEST_F( VlanCounters, areClearedLateWhenNobodyWasThere ) {
+   octets = { { 10, 100 }, { 20, 200 } };
+   pass( 5 );
+   sm = nullptr;
+   octets[ 10 ] = 150;
+   requests->clearCountersRequestIs( "10", 2 );
+   start();
+   EXPECT_EQ( shown( 10 ), 0 );
+   EXPECT_EQ( shown( 20 ), 200 );
+   octets[ 10 ] = 155;
+   start(); // another one, and no other request
+   EXPECT_EQ( shown( 10 ), 5 );
+}
+
 TEST( IntfCounters, haveRatesOfWhatIsNew ) {
    SharedRoot const root;
    Vek::System::timeIs( 1 );

@@ -1,6 +1,7 @@
 // IP and MPLS packets by interface, as another process reads them.
 
 #include "flex/EgressIpCounterControlSm.h"
+#include "flex/IpCounterAddr.h"
 #include "tests/flex/FeatureTest.h"
 #include "tests/flex/Published.h"
 
@@ -11,6 +12,46 @@ using namespace KoraCounters;
 using Hardware::Kora::FapRevision;
 
 using Counts = PacketsAndOctets;
+
+TEST( IpCounterAddr, tellsThePortOrVlanAndTheKind ) {
+   using namespace Hardware::Kora;
+   auto const port = []( FapRevMajor major, U32 address, U32 core ) {
+      return IpCountersCrpsIndex::counted( major, address, core );
+   };
+   auto const vsi = []( FapRevMajor major, U32 address, U32 ) {
+      return VsiCountersCrpsIndex::counted( major, address );
+   };
+   auto const egress = []( FapRevMajor major, U32 address, U32 ) {
+      return EgressVsiCountersCrpsIndex::counted( major, address );
+   };
+   U32 const addresses = CrpsCounters::crpsCountersFactory( majorJericho2_ )->numEgressVsiCounters();
+   struct {
+      std::optional<IpCounted> ( *counted )( FapRevMajor major, U32 address, U32 core );
+      FapRevMajor major;
+      U32 address;
+      U32 core;
+      std::optional<IpCounted> its;
+   } const cases[] = {
+      { port, majorJericho_, 0x0860, 1, { { 67, ip1_ } } },
+      { port, majorJericho_, 0x0860, 0, { { 3, mpls_ } } },
+      { port, majorQumranAx_, 0x1820, 1, { { 65, ip2_ } } },
+      { port, majorJericho2_, 2, 0, { { 256, mpls_ } } }, // none
+      { port, majorJericho2_, 4, 0, { { 0, ip2_ } } },
+      { port, majorQumran2a_, 770, 0, { { 255, mpls_ } } },
+      { port, majorUnknown_, 4, 0, {} },
+      { vsi, majorJerichoPlus_, 0x1005, 0, { { 5, mpls_ } } },
+      { vsi, majorJerichoPlus_, 0x2005, 0, { { 5, ip2_ } } },
+      { vsi, majorJerichoPlus_, 0x3000, 0, {} },
+      { vsi, majorJericho2_, 16, 0, { { 5, ip2_ } } },
+      { vsi, majorJericho2_, 0x3000, 0, {} },
+      { vsi, majorArad_, 5, 0, {} },
+      { egress, majorJericho2_, 17, 0, { { 5, mpls_ } } },
+      { egress, majorJericho2_, addresses, 0, {} },
+      { egress, majorJericho_, 5, 0, {} },
+   };
+   for( auto const & c : cases )
+      EXPECT_TRUE( c.counted( c.major, c.address, c.core ) == c.its ) << &c - cases;
+}
 
 struct IpCounters : FeatureTest {
    IpCounters() {
@@ -65,6 +106,31 @@ TEST_F( IpCounters, portsThatGoWhileThereIsNoAgentLeaveNoCounts ) {
    EXPECT_EQ( mpls( "Ethernet1" ), ( Counts{ 10, 1000 } ) );
    EXPECT_EQ( ip.size(), 2 );
    EXPECT_EQ( mpls.size(), 1 );
+}
+
+// Features that see the same packets: the ports' counts go first. A wild address costs itself.
+TEST_F( IpCounters, ofVlansBelongToTheirInterface ) {
+   l3->l3IdIs( "Vlan5", 5 );
+   PublishedCounts<IpCounterKey> in( "counter/ip/" + stringValue( IpVsiIngress_ ) );
+   PublishedCounts<IpCounterKey> out( "counter/ip/" + stringValue( IpEgress_ ) );
+   countedIs( { IpVsiIngress_, IpEgress_ } );
+   auto const vlans = Vek::make<VlanCommonCountersHelper>( l3 );
+   IpCounterControlSm ingress( status, common, vlans, hwEnabled, l3 );
+   EgressIpCounterControlSm egress( status, common, hwEnabled, l3 );
+   EXPECT_TRUE( hwEnabled->subintfL3CountersEnabled() );
+   for( U32 const address : { 0x3000, 16 } ) {
+      ingress.updateCounters( IpVsiIngress_, 1, 0, address, 10, 1000 );
+      egress.updateCounters( IpEgress_, 1, 0, address, 10, 1000 );
+   }
+   EXPECT_EQ( in( { "Vlan5", ip2_ } ), ( Counts{ 10, 1000 } ) );
+   EXPECT_EQ( vlans->counter( { 5, false } ), ( Counts{ 10, 1000 } ) );
+   EXPECT_EQ( out( { "Vlan5", ip2_ } )->packets, 10 );
+
+   countedIs( { IpIngress_, IpVsiIngress_, IpEgress_ } );
+   ingress.updateCounters( IpVsiIngress_, 1, 0, 16, 10, 1000 );
+   EXPECT_EQ( in( { "Vlan5", ip2_ } ), ( Counts{ 10, 1000 } ) );
+   l3->l3IdIs( "Vlan5", 0 ); // goes
+   EXPECT_EQ( in.size() + out.size(), 0 );
 }
 
 } // namespace

@@ -155,8 +155,12 @@ TEST_F( PublishedFeatures, vlanInterfacesCountWhatIsRouted ) {
    EXPECT_EQ( common_->counter( { 100, false } ), ( Counts{ 5, 428 } ) );
    EXPECT_EQ( common_->counter( { 200, true } ), ( Counts{ 5, 500 } ) );
 
-   countedIs( { SviEgress_ } );
-   EXPECT_EQ( shown( "Vlan100" ), ( Shown{ 2, 128, 0, 0 } ) );
+   countedIs( { SviEgress_ } ); // nobody counts what comes in
+   EXPECT_EQ( shown( "Vlan100" ), Shown() );
+   EXPECT_EQ( shown( "Vlan200" ), ( Shown{ 0, 0, 5, 500 } ) );
+   countedIs( { SviIngress_, SviEgress_ } );
+   sm->updateCounters( SviIngress_, 0, 0, 0x1064, 4, 256 );
+   EXPECT_EQ( shown( "Vlan100" ), ( Shown{ 4, 256, 0, 0 } ) );
    countedIs( {} );
    EXPECT_EQ( published.size(), 0 );
    countedIs( { SviIngress_ } );

@@ -72,6 +72,9 @@ TEST_F( Tunnels, countWithTheirPolicies ) {
    clears->policyClearRequestIs( policy, true );
    EXPECT_EQ( tunnels( policyTunnel ), Counts() );
    EXPECT_EQ( policyCounts( policy ), Counts() );
+   entities->entityIs<SrTePolicy::PolicyKeyToIdMap>( "te/segmentrouting/srtepolicy/policykeyidmap" )
+      ->policyIdDel( policy );
+   EXPECT_FALSE( policyCounts( policy ) );
 }
 
 TEST_F( Tunnels, keepTheirCountsAsLongAsSomebodyNamesThem ) {
@@ -126,6 +129,12 @@ TEST_F( Tunnels, ofGreAreInterfaces ) {
    EXPECT_EQ( ( *tunnel )[ IntfStatistics::inOctets ], 2000 );
    EXPECT_EQ( ( *tunnel )[ IntfStatistics::outUcastPkts ], 10 );
    EXPECT_EQ( ( *tunnel )[ IntfStatistics::outOctets ], 1000 );
+
+   auto const mirror = table<Hardware::Kora::GreTunnelIntfCounterHwKeyMapTable>(
+      "hardware/kora/counter/gretunnelintf/ingress/counterkeymap/status" );
+   EXPECT_EQ( mirror->entry().size(), 1 );
+   countedIs( {} );
+   EXPECT_EQ( mirror->entry().size(), 0 );
 }
 
 TEST_F( Tunnels, endInDecapGroups ) {
