@@ -1,7 +1,5 @@
 #include "intf/IntfAclDropCountersSm.h"
 
-#include "queue/CountedQueues.h"
-
 namespace KoraCounters {
 
 using Hardware::Kora::PortMap;
@@ -24,10 +22,10 @@ U64 IntfAclDropCountersHelper::getIntfAclDropCounters( IntfId const & intfId ) c
    if( port == PortMap() )
       return 0;
    auto const counted = [ & ]( char const * queues ) {
-      return countedOnTheWayIn( *counterAccessor_, port.fapId,
-         status->coreMap( status->systemPhyPortId( intfId ) ).core, queues, port.fapPortId & 0x3f );
+      return counterAccessor_->rawIngressCounter(
+         { port.fapId, status->coreMap( status->systemPhyPortId( intfId ) ).core, queues, port.fapPortId & 0x3f } );
    };
-   return counted( "CoppSystemAclLog" ).pkts + counted( "AclDropPerPort" ).pktsDropped;
+   return counted( "CoppSystemAclLog" ).pktEnq + counted( "AclDropPerPort" ).pktDrop;
 }
 
 U32 IntfAclDropCountersHelper::getIntfPlace( IntfId const & intfId ) const {

@@ -11,10 +11,6 @@ namespace KoraCounters {
 IntfQueueStats droppedOnTheWayIn( CounterEngineAccessor const & counters, Nelto::IntfId const & intfId );
 IntfQueueStats countedOnTheWayOut( CounterEngineAccessor const & counters, Nelto::IntfId const & intfId );
 
-// One queue on the way in to one chip, also of an interface that every chip has. LocalCoreId::all(): of all its cores.
-IntfQueueRateStat countedOnTheWayIn( CounterEngineAccessor const & counters, Hardware::Kora::FapId fapId,
-   Hardware::Kora::LocalCoreId coreId, Nelto::IntfId const & intfId, U8 queue );
-
 U64 droppedPackets( IntfQueueStats const & queues );
 
 } // namespace KoraCounters

@@ -37,13 +37,22 @@ CounterEngineAccessor::CounterEngineAccessor( Vek::Ptr<Status const> const & kor
      tmMapping_( tmMapping ),
      trafficClassMapping_( trafficClassMapping ),
      numFapsForCounters_( koraStatus->maxFapsInSystem() + 1 ),
+     writes_( plinxMountMode ),
+     queueCountersTables_( mountQueueCountersTables( koraStatus, entityManager, plinxMountMode ) ),
+     ingressQueues_( { queueCountersTables_->ingressVoqCountersCurrentTable()->ingressVoqCountersMap(),
+                        queueCountersTables_->ingressCurrentMem() },
+        { queueCountersTables_->ingressVoqCountersSnapshotTable()->ingressVoqCountersMap(),
+           queueCountersTables_->ingressSnapshotMem() } ),
+     egressQueues_( { queueCountersTables_->egressQueueCountersCurrentTable()->egressQueueCountersMap(),
+                       queueCountersTables_->egressCurrentMem() },
+        { queueCountersTables_->egressQueueCountersSnapshotTable()->egressQueueCountersMap(),
+           queueCountersTables_->egressSnapshotMem() } ),
      counterEngineStatus_( counterEngineStatus, this,
         { { CounterEngineStatus::featuresValidAttr, &CounterEngineAccessor::releaseUnusedMem } } ) {
    VEK_TRACE( agentTrace, 0, "CountersEngineAccessor::", "handleInitialized" );
    for( auto const & [ key, allocation ] : counterEngineStatus_->sourceAllocationInfo() )
       setupCrpsMem( key );
    VEK_TRACE( agentTrace, 1, "CountersEngineAccessor::cleanupDynamicCrpsSharedMem" );
-   queueCountersTables_ = mountQueueCountersTables( koraStatus_, entityManager, plinxMountMode );
 }
 
 void CounterEngineAccessor::setupCrpsMem( SourceAndFapType const & key ) {
@@ -82,7 +91,8 @@ void CounterEngineAccessor::releaseUnusedMem() {
    for( auto const & [ source, memory ] : shmemAccessor() )
       if( !used.contains( source ) ) {
          shmemAccessorDel( source );
-         memory->cleanupCounterMem();
+         if( writes_ ) // else its owner removes it
+            memory->cleanupCounterMem();
       }
 }
 

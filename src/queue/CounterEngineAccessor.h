@@ -2,19 +2,25 @@
 // The counts as the agent's parts share them. There are two stores:
 //  - One ShmemAccessor for each counter source that needs memory. The counter engine adds every record to its current
 //    counts, and a clear copies those to its snapshot.
-//  - The queue counters' tables, which the queue-counter feature fills. Clears here leave them alone.
+//  - The queue counters' tables, which the queue-counter feature fills. Clears here leave them alone. Another process
+//    reads them with an accessor of its own, made with plinxMountMode false.
 //
 // What users rely on:
 //  - A source has one memory for all chip families that count it, from the first setupCrpsMem() that needs it until
 //    a complete publication leaves it allocated on no family. An allocation that changes keeps memory and counts.
 //  - Every FAP id up to and including maxFapsInSystem has a slot; the last holds what is summed over FAPs.
 //  - Memory and counts outlive the agent.
+//  - Readers tell what was counted since the last clear; their raw twins whatever was cleared. What isn't counted reads 0,
+//    or absent where the counter can say so.
+//  - Writers are for simulations: their reader gives back what was written. The traffic manager's add to what is there.
 
 #include "keldo/Keldo.h"
 #include "kora/ShmemAccessor.h"
 #include "koracounters/QueueTables.h"
 #include "koracounters/VoqCounters.h"
 #include "koratm/TmMapping.h"
+#include "queue/QueueStore.h"
+#include "queue/VoqCounters.h"
 
 namespace KoraCounters {
 
@@ -23,6 +29,8 @@ class CounterEngineAccessor : public Vek::Entity {
    using CounterEngineStatus = Hardware::Kora::CounterEngineStatus;
    using CrpsSource = Hardware::Kora::Counters::CrpsSource;
    using FapAndCrpsSource = Hardware::Kora::CrpsCounters::FapAndCrpsSource;
+   using FapId = Hardware::Kora::FapId;
+   using LocalCoreId = Hardware::Kora::LocalCoreId;
    using ShmemAccessor = Hardware::Kora::ShmemAccessor;
    using SourceAndFapType = Hardware::Kora::SourceAndFapType;
    using Status = Hardware::Kora::Status;
@@ -69,14 +77,78 @@ class CounterEngineAccessor : public Vek::Entity {
    // Forgets everything, queue counters too. On simulated switches only.
    void clearMem();
 
+   // Queues on the way in. FapId::myFap() stands for all FAPs, LocalCoreId::all() for all cores, VoqOffset::all() for all
+   // queues of the interface. A port-channel has its counts for all FAPs and cores only.
+   IngressCounter ingressCounter( IngressCounterKey const & key ) const;
+   IngressCounter rawIngressCounter( IngressCounterKey const & key ) const;
+   IngressTcCounter ingressTcCounter( FapId fapId, LocalCoreId coreId, Nelto::IntfId const & intfId ) const;
+   void ingressCounterIs( IngressCounterKey const & key, IngressCounter const & value );
+   void rawIngressCounterIs( IngressCounterKey const & key, IngressCounter const & value );
+
+   // The first queue of an interface, whichever the key names: all that interfaces of the chips themselves have.
+   IngressCounter voqCounter( IngressCounterKey const & key ) const;
+   IngressCounter rawVoqCounter( IngressCounterKey const & key ) const;
+   void voqCounterIs( IngressCounterKey const & key, IngressCounter const & value );
+   void rawVoqCounterIs( IngressCounterKey const & key, IngressCounter const & value );
+
+   // Queues on the way out, of one traffic class or all: on FAPs that count there, on those whose traffic manager
+   // counts, and of port-channels. Classes that share a counter have it at the lower one when all are asked for.
+   EgressCounter egressCounter( EgressCounterKey const & key ) const;
+   EgressCounter rawEgressCounter( EgressCounterKey const & key ) const;
+   void egressCounterIs( EgressCounterKey const & key, EgressCounter const & value );
+   void rawEgressCounterIs( EgressCounterKey const & key, EgressCounter const & value );
+   EgressTmCounter egressTmCounter( EgressCounterKey const & key ) const;
+   EgressTmCounter rawEgressTmCounter( EgressCounterKey const & key ) const;
+   void egressTmCounterIs( EgressCounterKey const & key, EgressTmCounter const & value );
+   void rawEgressTmCounterIs( EgressCounterKey const & key, EgressTmCounter const & value );
+   EgressLagCounter egressLagCounter( EgressCounterKey const & key ) const;
+   EgressLagCounter rawEgressLagCounter( EgressCounterKey const & key ) const;
+   void egressLagCounterIs( EgressCounterKey const & key, EgressLagCounter const & value );
+   void rawEgressLagCounterIs( EgressCounterKey const & key, EgressLagCounter const & value );
+   EgressLagCounter egressLagCounterDel( EgressCounterKey const & key ); // the snapshot stays
+
+   // What reading queues has taken so far.
+   U64 queueLookups() const { return ingressQueues_.lookups() + egressQueues_.lookups(); }
+
+   // Packets that FAPs count at entries of their own: denied by egress ACLs, routed multicast at the end of its life,
+   // denied between MLAG peers, checked for their size.
+   Ozy::MaybeU63 egressAclDropCounter( FapId fapId ) const;
+   Ozy::MaybeU63 egressMcastRoutedTtl1DropCounter( FapId fapId ) const;
+   void egressMcastRoutedTtl1DropCounterIs( FapId fapId, LocalCoreId coreId, Ozy::MaybeU63 const & value );
+   EgressAclCounter egressAclCounter( EgressCounterKey const & key ) const;
+   void egressAclCounterIs( EgressCounterKey const & key, EgressAclCounter const & value );
+   EgressMtuCounter egressMtuCounter( FapId fapId ) const;
+   void egressMtuCounterIs( FapId fapId, LocalCoreId coreId, EgressMtuCounter const & value );
+
  private:
+   using Faps = std::vector<U32>;
+
    void releaseUnusedMem();
+
+   Faps fapsWithCore( FapId fapId, U32 core ) const;
+   template<class Use>
+   void forEachVoq( IngressCounterKey const & key, bool sinceClear, Use const & use ) const;
+   IngressCounter readIngress( IngressCounterKey const & key, bool sinceClear ) const;
+   void writeIngress( IngressCounterKey const & key, IngressCounter const & value, bool sinceClear );
+   template<class Counter, class Use>
+   void forEachEgressQueue( EgressCounterKey const & key, Use const & use ) const;
+   template<class Counter>
+   Counter readEgress( EgressCounterKey const & key, bool sinceClear ) const;
+   template<class Counter>
+   void writeEgress( EgressCounterKey const & key, Counter const & value, bool sinceClear );
+   template<class Use>
+   void forEachLagQueue( EgressCounterKey const & key, Use const & use ) const;
+   EgressLagCounter readEgressLag( EgressCounterKey const & key, bool sinceClear ) const;
+   void writeEgressLag( EgressCounterKey const & key, EgressLagCounter const & value, bool sinceClear );
 
    Vek::Ptr<Status const> const koraStatus_;
    Vek::Ptr<KoraTm::TmMapping const> const tmMapping_;
    Vek::Ptr<TrafficClassMapping const> const trafficClassMapping_;
    U32 const numFapsForCounters_;
-   Vek::Ptr<QueueCountersTables> queueCountersTables_;
+   bool const writes_;
+   Vek::Ptr<QueueCountersTables> const queueCountersTables_;
+   QueueStore<IngressVoqKey, IngressVoqCountersMap> const ingressQueues_;
+   QueueStore<EgressQueueKey, EgressQueueCountersMap> const egressQueues_;
    Vek::Watch<CounterEngineStatus const> const counterEngineStatus_;
 };
 

@@ -2,9 +2,8 @@
 
 #include "agent/AgentTrace.h"
 #include "flitlogger/Flitlogger.h"
-#include "kora/CrpsIndex.h"
-#include "queue/CountedQueues.h"
-#include "queue/CounterQueueUtil.h"
+#include "queue/QueueIndex.h"
+#include "queue/QueuePlaces.h"
 
 namespace KoraCounters {
 
@@ -16,9 +15,6 @@ using Nelto::IntfId;
 
 namespace {
 
-constexpr CrpsSource ingressVoq{ Hardware::Kora::Counters::ingressVoq_, 1 };
-constexpr CrpsSource egressQueue{ Hardware::Kora::Counters::egressQueue_, 0 };
-constexpr CrpsSource egressTm{ Hardware::Kora::Counters::egressTm_, 0 };
 constexpr Vek::Seconds minDropPeriod = 1; // whatever is configured, others want to run, too
 
 } // namespace
@@ -79,35 +75,34 @@ void CounterQueueSm::clearAll() {
       U32 const entries = CrpsCounters::maxCountersMemSizePerCore( koraStatus_.get(), source ) / sizeof( U64 );
       doTakeSnapshot( counterAccessor_, source, 0, 0, entries, numFaps, LocalCoreId::all() );
    };
-   clear( ingressVoq, faps + 1 ); // the sum of all FAPs, too
-   clear( egressQueue, faps );
-   clear( egressTm, faps );
+   clear( ingressVoqSource, faps + 1 ); // the sum of all FAPs, too
+   clear( egressQueueSource, faps );
+   clear( egressTmSource, faps );
 }
 
 void CounterQueueSm::clearIntf( IntfId const & intfId ) {
-   constexpr U32 wordsPerEntry = 2; // packets and bytes
-   KoraTm::PortTmMap const port = tmMapping_->portTmMap( koraStatus_->systemPhyPortId( intfId ) );
-   if( !tmMapping_->tmMapValid() || port == KoraTm::PortTmMap()
-      || ( !port.subIntf && port.fapId == FapId::myFap() ) ) {
+   VEK_TRACE( agentTrace, 7, "getQueueIndices", " intfId ", intfId );
+   auto const & status = koraStatus_.get();
+   FapRevMajor const major =
+      fapRevMajorFromFapIdForCounters( status, status->portMap( status->systemPhyPortId( intfId ) ).fapId );
+   bool const subIntf = Nelto::SubIntfId::isSubIntfId( intfId ), byTm = useEgqTm( major );
+   auto const in = getIngressIndex( status, tmMapping_.get(), intfId, 0 );
+   auto const out = getEgressIndex(
+      status, tmMapping_.get(), intfId, TrafficClass::all, byTm ? egressTmIndex_ : egressQueueIndex_ );
+   if( !in || ( !subIntf && ( !out || out->fapId == FapId::myFap() ) ) ) {
       VEK_TRACE( agentTrace, 4, "clearCounters", " indices not found for key: ", intfId );
       return;
    }
-   U32 const voqs = port.subIntf ? koraStatus_->numVoqsPerSubIntf() : CrpsCounters::trafficClasses();
-   doTakeSnapshot( counterAccessor_, ingressVoq, 0, 2 * port.baseVoq * wordsPerEntry, 2 * voqs * wordsPerEntry,
-      koraStatus_->maxFapsInSystem() + 1, LocalCoreId::all() );
-   if( port.subIntf )
+   U32 const voqs = subIntf ? status->numVoqsPerSubIntf() : CrpsCounters::trafficClasses();
+   doTakeSnapshot( counterAccessor_, ingressVoqSource, 0, *in, 2 * voqs * countersPerEntry,
+      status->maxFapsInSystem() + 1, LocalCoreId::all() );
+   if( subIntf )
       return;
-   FapRevMajor const major = fapRevMajorFromFapIdForCounters( koraStatus_.get(), port.fapId );
-   if( useEgqTm( major ) ) {
-      constexpr U32 entriesPerPair = 16;
-      doTakeSnapshot( counterAccessor_, egressTm, port.fapId, port.baseQPair * entriesPerPair * wordsPerEntry,
-         port.numQPairs * entriesPerPair * wordsPerEntry, 1, port.coreId );
-   } else {
-      Hardware::Kora::EgressQueueCrpsIndex first( major );
-      first.fapPortIs( port.fapPortId );
-      doTakeSnapshot( counterAccessor_, egressQueue, port.fapId, first.entryAddr() * wordsPerEntry,
-         CrpsCounters::EgressQueueCountersBase::entriesPerPort( major ) * wordsPerEntry, 1, port.coreId );
-   }
+   VEK_TRACE( agentTrace, 8, "getQueueIndices", " ingressIndex :", *in, " egressIndex : ", out->index,
+      " egressFapId : ", out->fapId, " egressCoreId: ", out->coreId );
+   U32 const entries = byTm ? 16 * out->numQPairs : CrpsCounters::EgressQueueCountersBase::entriesPerPort( major );
+   doTakeSnapshot( counterAccessor_, byTm ? egressTmSource : egressQueueSource, out->fapId, out->index,
+      entries * countersPerEntry, 1, out->coreId );
 }
 
 void CounterQueueSm::handleClearEgressMlagCountersRequest() {
@@ -116,15 +111,15 @@ void CounterQueueSm::handleClearEgressMlagCountersRequest() {
    for( U32 fap = 0; fap < koraStatus_->maxFapsInSystem(); ++fap ) {
       auto const fapType = fapTypeFromFapIdForCounters( koraStatus_.get(), fap );
       FapRevMajor const major = fapRevMajorFromFapIdForCounters( koraStatus_.get(), fap );
-      if( !counterAccessor_->counterEngineConfigured( egressQueue, fapType, FlexCounters::EgressAclDrop_ ) ) {
-         VEK_TRACE( agentTrace, 8, "handleClearEgressMlagCountersRequest", " Source ", egressQueue,
+      if( !counterAccessor_->counterEngineConfigured( egressQueueSource, fapType, FlexCounters::EgressAclDrop_ ) ) {
+         VEK_TRACE( agentTrace, 8, "handleClearEgressMlagCountersRequest", " Source ", egressQueueSource,
             " is not configured on ", fapType );
          continue;
       }
-      auto const & memory = counterAccessor_->shmemAccessor( egressQueue );
+      auto const & memory = counterAccessor_->shmemAccessor( egressQueueSource );
       if( !memory ) {
-         VEK_TRACE(
-            agentTrace, 8, "handleClearEgressMlagCountersRequest", " Cannot find shmemAccessor for ", egressQueue );
+         VEK_TRACE( agentTrace, 8, "handleClearEgressMlagCountersRequest", " Cannot find shmemAccessor for ",
+            egressQueueSource );
          continue;
       }
       memory->clearCounters( fap, LocalCoreId::all(),
@@ -243,36 +238,21 @@ void CounterQueueSm::handleTimer() {
 void CounterQueueSm::updateDropCounters() {
    Flitlogger::BlockTimer const timer( Flitlogger::defaultFlitloggerHandle, "handleTimer" );
    for( auto const & [ fap, name ] : koraStatus_->fapName() ) {
-      FapRevMajor const major = fapRevMajorFromFapIdForCounters( koraStatus_.get(), fap );
-      bool const older = major <= Hardware::Kora::majorAradPlus_; // which have two entries of each kind
-      U64 const denied = egressEntry( fap, CrpsCounters::aclDrop_, 0 );
       internalDropSm_->updateCounterWithName(
-         "EgressAclDropCounter", fap, older ? denied + egressEntry( fap, CrpsCounters::aclDrop_, 1 ) : denied );
-      internalDropSm_->updateCounterWithName( "EgrMroutedTtlDrop", fap,
-         major < Hardware::Kora::majorJericho2_ ? egressEntry( fap, CrpsCounters::mcastRoutedTtl1_, older ) : 0 );
+         "EgressAclDropCounter", fap, counterAccessor_->egressAclDropCounter( fap ).value() );
+      internalDropSm_->updateCounterWithName(
+         "EgrMroutedTtlDrop", fap, counterAccessor_->egressMcastRoutedTtl1DropCounter( fap ).value() );
       for( U32 voq = VoqId::dropVoqMinVal(); voq <= VoqId::dropVoqMaxVal(); ++voq ) {
          Vek::String const queue = stringValue( VoqId::DropVoqIdInstance( voq ) );
-         IntfQueueRateStat const its =
-            countedOnTheWayIn( *counterAccessor_, fap, LocalCoreId::all(), Vek::format( "Queue%u", voq ), 0 );
-         U64 const packets = its.pkts + its.pktsDropped;
+         IngressCounter const its =
+            counterAccessor_->rawVoqCounter( { fap, LocalCoreId::all(), Vek::format( "Queue%u", voq ), voq } );
+         U64 const packets = its.pktEnq + its.pktDrop;
          if( packets )
             VEK_TRACE( agentTrace, 9, "handleTimer", " VOQ ID: ", voq, " drop VOQ name: ", queue,
-               " pktEnq: ", its.pkts, " pktDrop: ", its.pktsDropped, " totalPktCount: ", packets );
+               " pktEnq: ", its.pktEnq, " pktDrop: ", its.pktDrop, " totalPktCount: ", packets );
          internalDropSm_->updateCounterWithName( queue, fap, packets );
       }
    }
-}
-
-// What the chip has counted there in all, 0 where nobody counts it.
-U64 CounterQueueSm::egressEntry( FapId fap, CrpsCounters::EgressEntryType type, U32 entry ) const {
-   auto const & memory = counterAccessor_->shmemAccessor( egressQueue );
-   auto const fapType = fapTypeFromFapIdForCounters( koraStatus_.get(), fap );
-   if( !memory || !counterAccessor_->counterEngineConfigured( egressQueue, fapType, FlexCounters::EgressAclDrop_ ) )
-      return 0;
-   FapRevMajor const major = fapRevMajorFromFapIdForCounters( koraStatus_.get(), fap );
-   return memory
-      ->readCounter( fap, LocalCoreId::all(), CrpsCounters::egressEntryRangeBase( type, major ) + entry, false )
-      .value();
 }
 
 } // namespace KoraCounters

@@ -57,7 +57,6 @@ class CounterQueueSm : public Vek::Entity {
    // Drops.
    void handleTimer();
    void updateDropCounters();
-   U64 egressEntry( FapId fap, Hardware::Kora::CrpsCounters::EgressEntryType type, U32 entry ) const;
 
    Vek::Ptr<VoqCounters::Status> const voqStatus_;
    Vek::Ptr<CounterEngineAccessor> const counterAccessor_;

@@ -61,6 +61,11 @@ std::optional<U32> queueOffsetFromTc(
 TrafficClass tcFromQueueOffsetAndTcLsb(
    U32 numQPairs, U32 queueOffset, U32 tcLsb, Vek::Ptr<TrafficClassMapping const> const & mapping );
 
+// The classes that a counter of the class counts, a bit for each.
+constexpr U8 tcBitmap( TrafficClass tc, bool ambiguous ) {
+   return static_cast<U8>( 1 << tc | ambiguous << ( tc ^ 4 ) );
+}
+
 // In the counters of a port-channel, ambiguous classes stand behind the eight single ones.
 constexpr bool isAmbiguousTcForLagCounters( U32 value ) { return value >= CrpsCounters::trafficClasses(); }
 

@@ -1,7 +1,7 @@
 #include "queue/LagQueueCounters.h"
 
 #include "flitlogger/Flitlogger.h"
-#include "kora/CrpsCounters.h"
+#include "queue/CounterQueueUtil.h"
 
 namespace KoraCounters {
 
@@ -129,10 +129,9 @@ void LagQueueCounters::updateCounters( IntfId const & phyIntfId, IntfQueueStats 
       U32 const tc = queue % CrpsCounters::trafficClasses();
       auto const destClass = static_cast<DestinationClass>( queue / CrpsCounters::trafficClasses() );
       bool known;
-      if( egress ) {
-         U32 const tcBitmap = isAmbiguousTc( tc ) ? 0x11 << ( tc & 3 ) : 1 << tc;
-         known = egress_.count( { lagIntfId, static_cast<U8>( tcBitmap ), destClass }, queues[ queue ] );
-      } else
+      if( egress )
+         known = egress_.count( { lagIntfId, tcBitmap( tc, isAmbiguousTc( tc ) ), destClass }, queues[ queue ] );
+      else
          known = ingress_.count( { lagIntfId, static_cast<U8>( tc ) }, queues[ queue ] );
       if( !known )
          FLIT( defaultFlitloggerHandle,

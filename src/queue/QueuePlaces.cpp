@@ -62,10 +62,9 @@ void addEgressTmQueues( EgressPlaces & places, U32 perCore, FapRevMajor major, s
          EgressTmCrpsIndex index( major );
          index.qPairIs( port.baseQPair + *qPairOffset );
          index.tcLsbIs( tc & 3 );
-         U32 const tcBitmap = 1 << tc | ambiguousTc << ( tc ^ 4 );
          for( U32 destType = 0; destType != destinationClasses; ++destType ) {
             index.destinationClassIs( destType );
-            EgressQueueKey const key{ port.fapId, core, port.intfId, static_cast<U8>( tcBitmap ), 0x0f,
+            EgressQueueKey const key{ port.fapId, core, port.intfId, tcBitmap( tc, ambiguousTc ), 0x0f,
                static_cast<CrpsCounters::DestinationClass>( destType ) };
             places[ key ] = core * perCore + storageAddress( index ) * countersPerEntry;
          }

@@ -1,6 +1,5 @@
 #pragma once
-// The queues of one direction, as people read them. A table tells where a queue's four counts lie: at the same index in
-// the array of each FAP that counts it. A second table and its arrays hold them as of the last clear, the snapshot.
+// The queues of one direction, for the one who makes, clears and moves them.
 //
 // What users rely on:
 //  - Both tables hold the same queues at the same places. A new one begins at 0, whoever was counted there before.
@@ -8,32 +7,20 @@
 //  - Whatever an agent was doing when it died, the next one finds each count either where it was or where it went to.
 //    Only a clear and the end of a FAP must be asked for again.
 
-#include "koracounters/QueueTables.h"
+#include "queue/QueueStore.h"
 
 namespace KoraCounters {
 
-template<class Key, class Record> // a record is the key, its index and its version
-class QueueTable {
+template<class Key, class Record>
+class QueueTable : public QueueStore<Key, Record> {
  public:
-   using Faps = std::vector<U32>;
+   using Store = QueueStore<Key, Record>;
+   using typename Store::Faps;
+   using typename Store::Kind;
 
    static Key const & keyOf( Record const & record ) { return Plinx::Table<Key, Record>::keyOf( record ); }
 
-   struct Kind {
-      template<class MemByFap>
-      Kind( Plinx::Map<Key, Record> & itsTable, MemByFap const & itsMem ) : table( itsTable ) {
-         mem.resize( std::size( itsMem ) );
-         for( auto const & [ fap, its ] : itsMem )
-            mem[ fap ] = its;
-      }
-
-      Plinx::Map<Key, Record> & table;
-      std::vector<Vek::Ptr<QueueCountersMem>> mem; // by FAP; the last has the sum of those that are gone
-   };
-
-   QueueTable( Vek::String const & name, Kind const & current, Kind const & snapshot )
-      : current_( current ),
-        snapshot_( snapshot ) {
+   QueueTable( Vek::String const & name, Kind const & current, Kind const & snapshot ) : Store( current, snapshot ) {
       moves_.writerIs( "KoraCounters/moveOf" + name, 1 );
       for( Move const & move : moves_ )
          finish( move );
@@ -85,8 +72,7 @@ class QueueTable {
       auto const moved = [ & ]( Kind const & kind ) {
          Block sum = block( kind, sumOfGone(), its.index );
          Block const gone = block( kind, fap, its.index );
-         std::transform( sum.begin(), sum.end(), gone.begin(), sum.begin(), std::plus<U64>() );
-         return sum;
+         return sum += gone;
       };
       Move const move{ keyOf( its ), fap, its.index, moved( current_ ), moved( snapshot_ ) };
       moves_.is( move );
@@ -104,8 +90,11 @@ class QueueTable {
    U32 sumOfGone() const { return static_cast<U32>( current_.mem.size() - 1 ); }
 
  private:
-   using Block =
-      std::array<QueueCounter, 4>; // packets and bytes that were let in, packets and bytes that were dropped
+   using Store::block;
+   using Store::blockIs;
+   using Store::current_;
+   using Store::snapshot_;
+   using Block = QueueBlock;
 
    struct Move { // under way, and what the sum will be
       Key key{};
@@ -116,18 +105,6 @@ class QueueTable {
 
       VEK_VALUE( Move, key, fap, index, current, snapshot );
    };
-
-   static Block block( Kind const & kind, U32 fap, U32 index ) {
-      Plinx::Array<QueueCounter> const & mem = kind.mem[ fap ]->queueCounter();
-      return { mem[ index ], mem[ index + 1 ], mem[ index + 2 ], mem[ index + 3 ] };
-   }
-
-   static void blockIs( Kind const & kind, U32 fap, U32 index, Block const & block ) {
-      Plinx::Array<QueueCounter> & mem = kind.mem[ fap ]->queueCounter();
-      for( U32 word = 0; word != block.size(); ++word )
-         if( mem[ index + word ] != block[ word ] ) // its page may not be there yet
-            mem.is( index + word, block[ word ] );
-   }
 
    bool countsAnything( U32 fap, U32 index ) const {
       return block( current_, fap, index ) != Block() || block( snapshot_, fap, index ) != Block();
@@ -165,8 +142,6 @@ class QueueTable {
       moves_.del( move.key );
    }
 
-   Kind current_;
-   Kind snapshot_;
    Plinx::Map<Key, Move> moves_;
 };
 

@@ -1,0 +1,108 @@
+#pragma once
+// The counts of one direction's queues, as any process reads them. A table tells where a queue's four counts lie: at the
+// same index in the array of each FAP that counts it. A second table and its arrays hold them as of the last clear, the
+// snapshot.
+//
+//  - What is read was there at one moment, whoever moves or clears the queue meanwhile.
+//  - It takes two look-ups to read a queue, or four since its last clear, on however many FAPs.
+
+#include "koracounters/QueueTables.h"
+
+#include <sched.h>
+
+namespace KoraCounters {
+
+// Packets and bytes that were let in, packets and bytes that were dropped.
+using QueueBlock = std::array<QueueCounter, 4>;
+
+inline QueueBlock & operator+=( QueueBlock & sum, QueueBlock const & other ) {
+   std::transform( sum.begin(), sum.end(), other.begin(), sum.begin(), std::plus<QueueCounter>() );
+   return sum;
+}
+
+template<class Key, class Record> // a record is the key, its index and its version
+class QueueStore {
+ public:
+   using Faps = std::vector<U32>;
+
+   struct Kind {
+      template<class MemByFap>
+      Kind( Plinx::Map<Key, Record> & itsTable, MemByFap const & itsMem ) : table( itsTable ) {
+         mem.resize( std::size( itsMem ) );
+         for( auto const & [ fap, its ] : itsMem )
+            mem[ fap ] = its;
+      }
+
+      Plinx::Map<Key, Record> & table;
+      std::vector<Vek::Ptr<QueueCountersMem>> mem; // by FAP; the last has the sum of those that are gone
+   };
+
+   QueueStore( Kind const & current, Kind const & snapshot ) : current_( current ), snapshot_( snapshot ) {}
+
+   // What those FAPs have counted there, in all or since the last clear. None: there is no such queue. Its counts are
+   // 0 when a dead writer has left them half changed.
+   std::optional<QueueBlock> read( Key const & key, Faps const & faps, bool sinceClear ) const {
+      constexpr U32 patience = 100; // a change takes microseconds
+      for( U32 tries = 0; tries != patience; ++tries ) {
+         if( tries )
+            sched_yield();
+         auto const current = find( current_, key );
+         if( !current )
+            return std::nullopt;
+         auto const snapshot = sinceClear ? find( snapshot_, key ) : current;
+         if( !snapshot )
+            break;
+         QueueBlock counts{};
+         for( U32 const fap : faps ) {
+            QueueBlock const its = block( current_, fap, current->index );
+            QueueBlock const start = sinceClear ? block( snapshot_, fap, snapshot->index ) : QueueBlock();
+            for( U32 word = 0; word != counts.size(); ++word )
+               counts[ word ] += its[ word ] - start[ word ];
+         }
+         std::atomic_thread_fence( std::memory_order_acquire );
+         bool const settled = current->version % 2 == 0 && snapshot->version % 2 == 0;
+         if( settled && find( current_, key ) == current && ( !sinceClear || find( snapshot_, key ) == snapshot ) )
+            return counts;
+      }
+      return QueueBlock();
+   }
+
+   U64 lookups() const { return lookups_; } // in the tables, ever
+
+   // For simulations: what is read there from now on. False: there is no such queue.
+   bool countsAre( Key const & key, U32 fap, QueueBlock counts, bool sinceClear ) const {
+      auto const current = find( current_, key ), snapshot = find( snapshot_, key );
+      if( !current || !snapshot )
+         return false;
+      if( sinceClear )
+         counts += block( snapshot_, fap, snapshot->index );
+      blockIs( current_, fap, current->index, counts );
+      return true;
+   }
+
+ protected:
+   static QueueBlock block( Kind const & kind, U32 fap, U32 index ) {
+      Plinx::Array<QueueCounter> const & mem = kind.mem[ fap ]->queueCounter();
+      return { mem[ index ], mem[ index + 1 ], mem[ index + 2 ], mem[ index + 3 ] };
+   }
+
+   static void blockIs( Kind const & kind, U32 fap, U32 index, QueueBlock const & block ) {
+      Plinx::Array<QueueCounter> & mem = kind.mem[ fap ]->queueCounter();
+      for( U32 word = 0; word != block.size(); ++word )
+         if( mem[ index + word ] != block[ word ] ) // its page may not be there yet
+            mem.is( index + word, block[ word ] );
+   }
+
+   Kind current_;
+   Kind snapshot_;
+
+ private:
+   std::optional<Record> find( Kind const & kind, Key const & key ) const {
+      ++lookups_;
+      return kind.table.lookup( key );
+   }
+
+   mutable U64 lookups_ = 0;
+};
+
+} // namespace KoraCounters
