@@ -3,6 +3,8 @@
 
 #include "host/PairReader.h"
 
+#include <cmath>
+
 class PortReader {
  public:
    struct Record { // a count whose top bit is set is missing
@@ -24,12 +26,15 @@ class PortReader {
       Shown ports;
       counters_.for_each( [ & ]( Record const & its ) {
          ports[ std::string( its.intf.view() ) ] = { its.inUnicast + its.inMulticast + its.inBroadcast, its.inBytes,
-            its.inErrors, its.inDiscards, its.outUnicast + its.outMulticast + its.outBroadcast, its.outBytes,
-            its.outErrors };
+            rounded( its.inPacketRate ), rounded( 8 * its.inByteRate ), its.inErrors, its.inDiscards,
+            its.outUnicast + its.outMulticast + its.outBroadcast, its.outBytes, rounded( its.outPacketRate ),
+            rounded( 8 * its.outByteRate ), its.outErrors };
       } );
       return ports;
    }
 
  private:
+   static std::uint64_t rounded( double rate ) { return static_cast<std::uint64_t>( std::llround( rate ) ); }
+
    Plinx::TableReader<Plinx::Text<32>, Record> counters_;
 };

@@ -17,6 +17,7 @@ constexpr U32 badFramesIn[] = { 0x54, 0x50, 0x56, 0x5a, 0x53, 0x6c };
 constexpr U32 badFramesOut[] = { 0x7f, 0x80, 0x85 };
 constexpr U32 octetsIn = 0x52;
 constexpr U32 octetsOut = 0x7d;
+constexpr F64 loadInterval = 300;
 
 } // namespace
 
@@ -27,7 +28,8 @@ Ports::Ports( Switch & itsSwitch, U32 seed )
         { { Hardware::Kora::Counters::Status::fetchCountAttr, &Ports::handleFetchCount } } ) {}
 
 std::vector<Vek::String> Ports::columns() const {
-   return { "packets in", "bytes in", "errors in", "discards in", "packets out", "bytes out", "errors out" };
+   return { "packets in", "bytes in", "packets/s in", "bits/s in", "errors in", "discards in", "packets out",
+      "bytes out", "packets/s out", "bits/s out", "errors out" };
 }
 
 // ---- Registers ----
@@ -85,8 +87,15 @@ void Ports::handleRead( Chip const * chip, Chip::Place const & place, U64 count 
 void Ports::handlePublished( Port & port ) {
    if( port.read.empty() )
       return;
-   if( port.begun ) // the first read tells nothing, nor what was counted before it
+   if( port.begun ) { // the first read tells nothing, nor what was counted before it
       port.discards = port.taken[ discardsIn ];
+      F64 const now = Vek::System::currentTime();
+      if( F64 const before = std::exchange( port.published, now ) )
+         for( U32 column = 0; column != numColumns; ++column ) {
+            F64 const rate = static_cast<F64>( port.taken[ column ] ) / ( now - before );
+            port.rates[ column ] += ( rate - port.rates[ column ] ) * -std::expm1( ( before - now ) / loadInterval );
+         }
+   }
    port.taken = {};
    for( U32 const address : port.read )
       port.untouched.erase( address );
@@ -106,8 +115,8 @@ void Ports::handleStart() {
       port.counted[ discardsIn ] -= std::exchange( port.discards, 0 );
       port.taken = {};
       port.read.clear();
-      if( port.begun )
-         port.untouched.clear();
+      if( !port.untouched.empty() )
+         begin( port, intf );
    }
 }
 
@@ -147,27 +156,28 @@ void Ports::handlePortMap() {
       F64 const genTime = switch_.port( intf ).genTime;
       if( genTime == port.genTime )
          continue;
-      if( port.chip ) {
-         if( switch_.agent() ) // which counts what it has read before it follows the port
-            handlePublished( port );
+      if( port.chip )
          lose( port );
-      }
       port.chip = chip;
       port.number = static_cast<U32>( status.nifPortId( intf ) );
       port.genTime = genTime;
-      port.begun = chip->revision().majorRev < majorJericho2_; // which need no first read
-      port.untouched.clear();
       port.read.clear();
-      for( U32 column = 0; column != numColumns; ++column )
-         for( U32 const counter : registersOf( port, static_cast<Column>( column ) ) ) {
-            U32 const address = place( port, counter ).address;
-            registers_[ chip.get() ][ address ] = { intf, static_cast<Column>( column ) };
-            if( !port.begun )
-               port.untouched.insert( address );
-         }
+      begin( port, intf );
       chip->readHandler = [ this, its = chip.get() ](
                              Chip::Place const & at, U64 count ) { handleRead( its, at, count ); };
    }
+}
+
+void Ports::begin( Port & port, Nelto::IntfId const & intf ) {
+   port.begun = port.chip->revision().majorRev < majorJericho2_; // which need no first read
+   port.untouched.clear();
+   for( U32 column = 0; column != numColumns; ++column )
+      for( U32 const counter : registersOf( port, static_cast<Column>( column ) ) ) {
+         U32 const address = place( port, counter ).address;
+         registers_[ port.chip.get() ][ address ] = { intf, static_cast<Column>( column ) };
+         if( !port.begun )
+            port.untouched.insert( address );
+      }
 }
 
 // ---- Packets ----
@@ -226,8 +236,15 @@ Vek::String Ports::change() {
 
 Shown Ports::shown() const {
    Shown all;
-   for( auto const & [ intf, port ] : ports_ )
-      all[ intf.stringValue() ] = { port.counted.begin(), port.counted.end() };
+   for( auto const & [ intf, port ] : ports_ ) {
+      Row const & its = port.counted;
+      auto const rate = [ &, &rates = port.rates ]( Column column, F64 unit ) {
+         return static_cast<U64>( std::llround( unit * rates[ column ] ) );
+      };
+      all[ intf.stringValue() ] = { its[ packetsIn ], its[ bytesIn ], rate( packetsIn, 1 ), rate( bytesIn, 8 ),
+         its[ errorsIn ], its[ discardsIn ], its[ packetsOut ], its[ bytesOut ], rate( packetsOut, 1 ),
+         rate( bytesOut, 8 ), its[ errorsOut ] };
+   }
    return all;
 }
 

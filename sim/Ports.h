@@ -3,7 +3,10 @@
 //
 // A port counts in its chip's registers, and what stands there goes with the chip, when the port moves, and when software
 // reads it for the first time in order to begin at 0. What an agent has read and not yet published dies with it. A register
-// that the first read has missed begins with the next one, unless another agent takes over before.
+// that the first read has missed begins with the next one; so do all registers of its port if another agent takes over
+// before.
+//
+// Its rates are those that an ideal observer of the same polls would tell, over five minutes.
 
 #include "kora/Config.h"
 #include "sim/Traffic.h"
@@ -28,6 +31,7 @@ class Ports : public Traffic {
  private:
    enum Column : U32 { packetsIn, bytesIn, errorsIn, discardsIn, packetsOut, bytesOut, errorsOut, numColumns };
    using Row = std::array<U64, numColumns>;
+   using Rates = std::array<F64, numColumns>; // a second
 
    struct Port {
       Vek::Ptr<Chip> chip;
@@ -39,6 +43,8 @@ class Ports : public Traffic {
       Row counted{};           // since the interface came, without what was lost
       Row taken{};             // read, and not yet published
       U64 discards = 0;        // read, and published by the next poll
+      F64 published = 0;       // last time
+      Rates rates{};
    };
 
    struct Register {
@@ -47,7 +53,8 @@ class Ports : public Traffic {
    };
 
    void handlePortMap();
-   static void handlePublished( Port & port ); // what was read of it
+   void begin( Port & port, Nelto::IntfId const & intf ); // with its next read
+   static void handlePublished( Port & port );            // what was read of it
    void handleFetchCount();
    void handleRead( Chip const * chip, Chip::Place const & place, U64 count );
    void count( Port & port, Column column, U32 counter, U64 amount );

@@ -3,6 +3,7 @@
 
 #include "nelto/IntfId.h"
 #include "plinx/Table.h"
+#include "uxo/Helpers.h"
 
 #include <array>
 
@@ -15,10 +16,10 @@ struct MacSecIntfCounters {
    VEK_VALUE( MacSecIntfCounters, timestamp, counter );
 };
 
-// What was counted in between, as of the later time.
+// What was counted in between, as of the later time; what has fallen was counted from 0 on.
 inline MacSecIntfCounters operator-( MacSecIntfCounters now, MacSecIntfCounters const & before ) {
    for( std::size_t i = 0; i != now.counter.size(); ++i )
-      now.counter[ i ] -= before.counter[ i ];
+      now.counter[ i ] = Uxo::rise( before.counter[ i ], now.counter[ i ] );
    return now;
 }
 

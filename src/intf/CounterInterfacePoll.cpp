@@ -111,11 +111,11 @@ bool CounterInterfaceSm::doEnqueueCmds() {
       if( !config || !licd.readyToPoll() || in_.fapInfoDir->fapInfo( placement.fapId ) == Uxo::Counters::FapInfo() )
          continue;
       licd.scrubbing = !licd.readyToCount();
-      licd.readsAskedIs( config,
-         [ &, fapId = SchanAccel::FapId( placement.fapId ), hver = placement.hver() ](
-            LocalDescCounter const & reg ) {
-            return intfLiteRingSm_->enqmsg( reg.schanCmd.data(), 2, reg.words + 1, fapId, hver );
-         } );
+      licd.loadInterval = config->loadInterval();
+      licd.readsAskedIs( [ &, fapId = SchanAccel::FapId( placement.fapId ), hver = placement.hver() ](
+                            LocalDescCounter const & reg ) {
+         return intfLiteRingSm_->enqmsg( reg.schanCmd.data(), 2, reg.words + 1, fapId, hver );
+      } );
       if( licd.scrubReadState == intfCounterConfigRequested_ ) {
          FLIT( intfFlitlog, " set scrub read in prog intfId: ", intfId );
          sm->scrubReadStateIs( intfCounterConfigInProgress_ );
@@ -150,6 +150,8 @@ bool CounterInterfaceSm::doProcessResults() {
    VEK_TRACE( intfTrace, 7, "CounterInterfaceSm::doProcessResults dequeue finish" );
    in_.flowTrendMonitorSm->updateQueueWithName( "MacCounters", 0, Uxo::Counters::mac_, ucastPkts_ );
    ucastPkts_ = {};
+   if( std::exchange( placedLate_, false ) )
+      doAttemptAll();
    return true;
 }
 
@@ -159,7 +161,7 @@ void CounterInterfaceSm::doProcessPort( LocalIntfCounterSm & sm, Vek::Seconds no
       pfcWatchdog_->portSkipped( licd.intfId );
       return;
    }
-   licd.readResponses();
+   sm.readResponses();
    if( !licd.scrubbing ) {
       doCountIntf( licd, now );
       if( licd.pausesKnown() )
@@ -193,7 +195,7 @@ void CounterInterfaceSm::doCountIntf( LocalIntfCounterDir & licd, Vek::Seconds n
       return;
    published->ethStatistics += counted.eth;
    published->intfRates = updateIntfMovingAverages( published->intfRates, counted.intf, counted.intf.timestamp,
-      licd.intfConfig->loadInterval(), in_.globalIntfConfig->loadInterval() );
+      licd.loadInterval, in_.globalIntfConfig->loadInterval() );
    IntfStatistics & total = published->intfStatistics;
    for( U32 position = 0; position != total.counter.size(); ++position ) {
       U64 & its = total.counter[ position ];

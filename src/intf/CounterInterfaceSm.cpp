@@ -122,7 +122,7 @@ void CounterInterfaceSm::restart( IntfId const & intfId ) {
    if( !sm )
       return;
    if( intfLiteRingSm_->ready() )
-      doProcessPort( *sm, Vek::System::currentTime() );
+      handleTimer();
    sm->genIdIs( nextCounterDirGenId( sm->licd().genId ) );
 }
 
@@ -142,9 +142,14 @@ void CounterInterfaceSm::doProcessCompletedCmds() {
          IntfId const & intfId = cmds->intfId;
          VEK_TRACE( intfTrace, 8, " - completed counter's commands for intfId( ", intfId, " schanCmdGenId( ",
             cmds->schanCmdGenId );
+         VEK_TRACE( intfTrace, 8,
+            "CounterInterfaceSm::", cmds->isAudit ? "doProcessMibConfigAuditCmdBatch" : "doProcessMibCounterCmdBatch",
+            " intf: ", intfId, " genId: ", cmds->schanCmdGenId );
          auto const sm = counterDirSm( intfId );
-         if( !sm )
+         if( !sm ) {
+            VEK_TRACE( intfTrace, 8, " intfId( ", intfId, " skipped - no licd" );
             continue;
+         }
          LocalIntfCounterDir const & licd = sm->licd();
          if( cmds->isAudit ) {
             if( auto const audit = sm->configAuditSm() )
@@ -276,6 +281,10 @@ void CounterInterfaceSm::doAttemptSetFapAndSerdes( IntfId const & intfId ) {
       return;
    }
    restart( intfId );
+   if( licd.readsAsked() ) { // what comes of it belongs to the port as it was
+      placedLate_ = true;
+      return;
+   }
    traceChanges( licd.placement, placement, intfId );
    licd.placement = placement;
    if( !valid ) {

@@ -119,6 +119,7 @@ class CounterInterfaceSm : public Vek::Entity {
    U32 lastCounterDirGenId_ = 0;
    Vek::Seconds lastScheduledPollTime_ = -Vek::never;
    U64 retryCount_ = 0;
+   bool placedLate_ = false; // a port has moved while its answers were still to come
    Uxo::Counters::FlowTrendMonitor::FlowTrendEntry ucastPkts_; // of the poll under way
    Vek::Ptr<InterfaceCountersStatTrackers> statTrackers_;
    Vek::Timer timer_;

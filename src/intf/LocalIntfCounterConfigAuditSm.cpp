@@ -32,6 +32,8 @@ void LocalIntfCounterConfigAuditSm::doMibConfigAudit() {
    stateIs( auditStateMibConfigAudit );
    VEK_TRACE( intfTrace, 8, "LocalIntfCounterConfigAuditSm::doMibConfigAudit fapId: ", licd_.placement.fapId,
       " fapRevMajor: ", licd_.placement.majorRev(), " intfId: ", licd_.intfId, " genId: ", licd_.genId );
+   VEK_TRACE( intfTrace, 8, "doMibConfigAudit - reading counter's mode and ctrl for intfId( ", licd_.intfId,
+      " ) fapId( ", licd_.placement.fapId, " ) fapRevMajor( ", licd_.placement.majorRev(), " )" );
    counterInterfaceSm_->doEnqueueIntfCmds(
       Vek::make<MibAuditCmds>( licd_, counterInterfaceSm_->frameSize( licd_.placement ) ) );
 }

@@ -6,6 +6,28 @@ namespace KoraCounters {
 
 using namespace Hardware::Kora;
 
+namespace {
+
+// To that command, and without an error.
+bool isAnswer( U32 format, U32 command, U32 header ) {
+   constexpr U32 opcode = ~0u << 26;
+   return ( header & ( opcode | SchanAccel::errorMask( format ) ) ) == ( command & opcode ) + ( 1u << 26 );
+}
+
+Vek::String nameOf( U32 counterEnum ) {
+   for( auto const & [ name, counter ] : regNameToEnumMap )
+      if( counter == counterEnum )
+         return name;
+   return "";
+}
+
+void traceCounter( U32 descEnum, U32 counterEnum ) {
+   VEK_TRACE( intfTrace, 8, "CounterInterfaceSm::populateLocalDescCounter, name: ", nameOf( counterEnum ),
+      ", descEnum: ", descEnum, ", counterEnum: ", counterEnum, ", clearOnReadEnable: ", true );
+}
+
+} // namespace
+
 LocalCounter::LocalCounter( U32 counterEnum, bool clearOnRead, U32 lowestBit, U32 highestBit )
    : counterEnum( static_cast<U16>( counterEnum ) ),
      lowestBit( static_cast<U16>( lowestBit ) ),
@@ -24,6 +46,7 @@ U64 LocalCounter::counterReadValIs( U64 newVal ) {
 void LocalIntfCounterDir::counterDelAll() {
    readsAsked_ = false; // the answers' places go
    descCounter_.clear();
+   toScrub_ = 0;
    counter_.clear();
    val_.fill( 0 );
 }
@@ -36,6 +59,8 @@ void LocalIntfCounterDir::populateCounter( FapIntfCounterRegInfo const & fapRegI
    for( auto const & [ descEnum, desc ] : placement.nifIsQsgmii ? fapRegInfo.gportCounterDesc()
          : placement.isBlackhawk()                              ? fapRegInfo.cdmibCounterDesc()
                                                                 : fapRegInfo.portCounterDesc() ) {
+      VEK_TRACE( intfTrace, 8, "CounterInterfaceSm::populateLocalDescCounter name: ", desc->name(),
+         ", descEnum: ", descEnum );
       std::vector<Field> fields;
       for( auto const & [ counterEnum, field ] : desc->counterField() )
          fields.push_back( { counterEnum, { field.fieldEnum } } );
@@ -46,9 +71,11 @@ void LocalIntfCounterDir::populateCounter( FapIntfCounterRegInfo const & fapRegI
    VEK_TRACE( intfTrace, 8, "CounterInterfaceSm::populateEgqDcmCounter intfId( ", intfId, " ) fapRevision( ",
       placement.fapRevision, " )" );
    for( auto const & [ descEnum, queue ] : fapRegInfo.egqDcmCounterReg() )
-      if( queue->row() < placement.numQPairs )
+      if( queue->row() < placement.numQPairs ) {
+         traceCounter( descEnum, queue->counterEnum() );
          addRegister(
             descEnum, queue->asicReg(), queue->row(), true, { { queue->counterEnum(), queue->fieldEnum() } } );
+      }
 }
 
 // Which registers count the packets that came in and were dropped, is different in each family.
@@ -76,6 +103,7 @@ void LocalIntfCounterDir::addInDiscard( FapIntfCounterRegInfo const & fapRegInfo
    VEK_ASSERT( group, "no registers for counter ", counterEnum );
    auto const & regInfo = group->nifRegInfo( instance );
    VEK_ASSERT( regInfo, "no register ", instance, " for counter ", counterEnum );
+   traceCounter( group->descEnum(), counterEnum );
    addRegister( group->descEnum(), regInfo->asicReg(), 0, true, { { counterEnum, regInfo->fieldEnum() } } );
 }
 
@@ -84,8 +112,8 @@ void LocalIntfCounterDir::addRegister(
    if( !asicReg || fields.empty() )
       return;
    for( auto const & [ counterEnum, fieldEnums ] : fields ) {
-      VEK_TRACE( intfTrace, 8, "CounterInterfaceSm::populateLocalCounter counterEnum: ", counterEnum,
-         ", clearOnRead: ", clearOnRead );
+      VEK_TRACE( intfTrace, 8, "CounterInterfaceSm::populateLocalCounter name: ", nameOf( counterEnum ),
+         ", counterEnum: ", counterEnum, ", clearOnRead: ", clearOnRead );
       VEK_ASSERT( counterEnum < counterEnums && !fieldEnums.empty() );
       U32 const lowestBit = asicReg->fieldOffset( fieldEnums.front() );
       U32 end = lowestBit;
@@ -110,6 +138,7 @@ void LocalIntfCounterDir::addRegister(
          .words = static_cast<U8>( asicReg->size() ),
          .counters = static_cast<U8>( fields.size() ),
          .scrub = scrubReadState != intfCounterConfigCompleted_ } );
+   toScrub_ += descCounter_.back().scrub;
 }
 
 // Which of the registers of one kind is the port's.
@@ -143,21 +172,24 @@ void LocalIntfCounterDir::readResponses() {
    readsAsked_ = false;
    pausesKnown_ = true;
    val_.fill( 0 );
+   Flitlogger::Handle const trace = intfFlitlog;
    U32 const format = placement.hver();
    LocalCounter * counter = counter_.data();
    for( LocalDescCounter & reg : descCounter_ ) {
       LocalCounter * const end = counter + reg.counters;
-      U32 const header = reg.response ? *reg.response : 0;
-      U32 const ackOpcode = SchanAccel::opcodeOf( reg.schanCmd[ 0 ] ) + 1;
-      if( SchanAccel::opcodeOf( header ) != ackOpcode || SchanAccel::isError( format, header ) ) [[unlikely]] {
-         traceError( reg, header, ackOpcode );
+      if( !reg.response || !isAnswer( format, reg.schanCmd[ 0 ], *reg.response ) ) [[unlikely]] {
+         traceError( reg );
          for( ; counter != end; ++counter )
             if( counter->counterEnum >= pfcPauseFrames_ && counter->counterEnum < pfcPauseOffFrames_ + 8 )
                pausesKnown_ = false;
          continue;
       }
-      bool const counts = !reg.scrub || scrubbing;
-      reg.scrub = false;
+      bool counts = true;
+      if( reg.scrub ) [[unlikely]] {
+         reg.scrub = false;
+         --toScrub_;
+         counts = scrubbing;
+      }
       U32 const * const data = reg.response + 1;
       for( ; counter != end; ++counter ) {
          U64 value;
@@ -167,7 +199,7 @@ void LocalIntfCounterDir::readResponses() {
          } else
             extractBits( data, 4 * reg.words, counter->lowestBit, counter->highestBit, &value, sizeof value );
          if( value )
-            FLIT( intfFlitlog, traceName_, counter->counterEnum, " ] value:", value );
+            FLIT( trace, traceName_, counter->counterEnum, " ] value:", value );
          else if( counter->clearOnRead )
             continue;
          U64 const counted = counter->counterReadValIs( value );
@@ -177,14 +209,15 @@ void LocalIntfCounterDir::readResponses() {
    }
 }
 
-void LocalIntfCounterDir::traceError( LocalDescCounter const & reg, U32 header, U32 ackOpcode ) const {
+void LocalIntfCounterDir::traceError( LocalDescCounter const & reg ) const {
    if( !reg.response )
       FLIT( intfFlitlog, "CounterInterfaceSm::doProcessResults[ intfId:", intfId, ", desc:", reg.descEnum,
          " ]: cmdRing error - null resp" );
    else
       FLIT( intfFlitlog, "CounterInterfaceSm::doProcessResults[ intfId:", intfId, ", desc:", reg.descEnum,
-         " ]: cmdRing error - invalid response err:", SchanAccel::isError( placement.hver(), header ),
-         " opcode:", SchanAccel::opcodeOf( header ), " ackOpcode:", ackOpcode );
+         " ]: cmdRing error - invalid response err:", SchanAccel::isError( placement.hver(), *reg.response ),
+         " opcode:", SchanAccel::opcodeOf( *reg.response ),
+         " ackOpcode:", SchanAccel::opcodeOf( reg.schanCmd[ 0 ] ) + 1 );
 }
 
 U64 LocalIntfCounterDir::doLookupInDiscardForIntf() {

@@ -108,16 +108,16 @@ class LocalIntfCounterDir {
 
    // Asks for all registers: `enqmsg` gives the place of each answer.
    template<class F>
-   void readsAskedIs( Vek::Ptr<Interface::EthPhyIntfConfig const> const & config, F const & enqmsg ) {
+   void readsAskedIs( F const & enqmsg ) {
       for( LocalDescCounter & reg : descCounter_ )
          reg.response = enqmsg( reg );
-      intfConfig = config;
       readsAsked_ = true;
    }
 
    bool readsAsked() const { return readsAsked_; }
    std::vector<LocalDescCounter> const & descCounter() const { return descCounter_; }
    void readResponses();
+   bool begun() const { return !toScrub_; }          // each register has been read since the port was set up
    bool pausesKnown() const { return pausesKnown_; } // of this poll: a lost answer doesn't say that there were none
 
    U64 doLookupInDiscardForIntf(); // once a poll
@@ -127,10 +127,10 @@ class LocalIntfCounterDir {
    IntfCounterState state = intfCounterInit_;
    IntfCounterConfigState mibConfigState = intfCounterConfigInit_;
    IntfCounterConfigState scrubReadState = intfCounterConfigInit_;
-   U32 genId = 0;                                          // of its set-up
-   bool scrubbing = false;                                 // the answers are those of the scrub read
-   Vek::Ptr<Interface::EthPhyIntfConfig const> intfConfig; // as of the poll under way
-   std::array<U64, 2> oversizeCounted{};                   // in, out: frames counted as large that aren't
+   U32 genId = 0;                        // of its set-up
+   bool scrubbing = false;               // the answers are those of the scrub read
+   Interface::LoadInterval loadInterval; // as of the poll under way
+   std::array<U64, 2> oversizeCounted{}; // in, out: frames counted as large that aren't
 
  private:
    struct Field {
@@ -143,12 +143,13 @@ class LocalIntfCounterDir {
    void addInDiscard( Hardware::Kora::FapIntfCounterRegInfo const & fapRegInfo, U32 counterEnum, U8 instance );
    void populateInDiscardCounter( Hardware::Kora::FapIntfCounterRegInfo const & fapRegInfo );
    Hardware::Kora::SchanInfo selectorOf( U32 counterEnum, U32 row ) const;
-   [[gnu::cold]] void traceError( LocalDescCounter const & reg, U32 header, U32 ackOpcode ) const;
+   [[gnu::cold]] void traceError( LocalDescCounter const & reg ) const;
 
    Vek::String const traceName_ = "doProcessResults[ intfId:" + intfId.stringValue() + ", reg:";
    bool readsAsked_ = false;
    bool pausesKnown_ = true;
    std::vector<LocalDescCounter> descCounter_;
+   U32 toScrub_ = 0; // of them
    std::vector<LocalCounter> counter_;
    std::array<U64, counterEnums> val_{};
    SerdesSpecificInfo serdes_;

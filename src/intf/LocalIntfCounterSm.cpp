@@ -115,8 +115,20 @@ void LocalIntfCounterSm::waitForScrubRead() {
 
 void LocalIntfCounterSm::doQualifyIntf() {
    VEK_TRACE( intfTrace, 8, "LocalIntfCounterSm::doQualifyIntf intfId: ", licd_.intfId );
-   counterInterfaceSm_->status()->qualifiedIntfIs( licd_.intfId, licd_.placement.portGenTime );
+   qualifiedIs();
    stateIs( intfCounterCounting_ );
+}
+
+void LocalIntfCounterSm::qualifiedIs() {
+   if( licd_.begun() )
+      counterInterfaceSm_->status()->qualifiedIntfIs( licd_.intfId, licd_.placement.portGenTime );
+}
+
+void LocalIntfCounterSm::readResponses() {
+   bool const begun = licd_.begun();
+   licd_.readResponses();
+   if( !begun && licd_.readyToCount() )
+      qualifiedIs();
 }
 
 } // namespace KoraCounters

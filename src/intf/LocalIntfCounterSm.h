@@ -1,6 +1,9 @@
 #pragma once
 // Takes one port from its placement to its first counts: tells the chip how to count, resolves the registers, reads them
 // once to get rid of what they held before, and declares the port qualified. Each new generation begins anew.
+//
+// A port is qualified for the next agent, too, which then counts all that it finds in the registers. So one whose first
+// read has missed a register counts, but isn't declared until that register has been read.
 
 #include "intf/LocalIntfCounterConfigAuditSm.h"
 
@@ -19,6 +22,7 @@ class LocalIntfCounterSm : public Vek::Entity {
 
    void mibConfigStateIs( IntfCounterConfigState state );
    void scrubReadStateIs( IntfCounterConfigState state );
+   void readResponses();
 
    Vek::Ptr<LocalIntfCounterConfigAuditSm> const & configAuditSm() const { return configAuditSm_; } // or none
 
@@ -29,6 +33,7 @@ class LocalIntfCounterSm : public Vek::Entity {
    void doPopulateCounterAndSchanReadCmds();
    void waitForScrubRead();
    void doQualifyIntf();
+   void qualifiedIs();
 
    LocalIntfCounterDir licd_;
    CounterInterfaceSm * const counterInterfaceSm_;

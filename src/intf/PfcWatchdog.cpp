@@ -3,6 +3,7 @@
 #include "hardware/ChipRules.h"
 #include "intf/IntfLogs.h"
 #include "intf/IntfTrace.h"
+#include "queue/CounterQueueUtil.h"
 
 namespace KoraCounters {
 
@@ -40,6 +41,7 @@ void PfcWatchdog::handlePfcWatchdogPeriodPoll() {
    VEK_TRACE( intfTrace, 8, "CounterInterfaceSm::handlePfcWatchdogPeriodPoll" );
    if( pollPeriod() )
       return;
+   VEK_TRACE( intfTrace, 8, "CounterInterfaceSm::pfcWatchdogRecovery" );
    queues_.clear();
    for( auto const & [ intfId, port ] : pfcWatchdogConfig_->congestedPort() )
       pfcWatchdogRecoveryIntf( intfId );
@@ -123,12 +125,15 @@ void PfcWatchdog::doProcessPfcCounters( LocalIntfCounterDir const & port, Vek::S
       paused |= port.val( pfcPauseFrames_ + cos );
    if( !paused && !hasQueue( port.intfId ) ) [[likely]]
       return;
+   VEK_TRACE( intfTrace, 8, "CounterInterfaceSm::doProcessPfcCounters counterAccessTime( ", counterAccessTime, " )" );
    if( !trafficClassMapping_->mappingValid() ) {
       VEK_TRACE(
          intfTrace, 8, "CounterInterfaceSm::doProcessPfcCounters trafficClassMapping not yet valid; returning" );
       portSkipped( port.intfId );
       return;
    }
+   if( !pollPeriod() )
+      VEK_TRACE( intfTrace, 8, "CounterInterfaceSm::doProcessPfcCounters PFC watchdog not enabled" );
    auto const its = ports_.find( port.intfId );
    Pfc::PortConfig const * const config = its == ports_.end() ? nullptr : its->second->config().get();
    for( U32 tc = 0; tc != trafficClasses; ++tc ) {
@@ -150,13 +155,15 @@ void PfcWatchdog::doProcessPfcCounters( LocalIntfCounterDir const & port, Vek::S
 void PfcWatchdog::checkAndProcess( LocalIntfCounterDir const & port, U32 tc, U32 cos, Vek::Seconds time ) {
    U64 const pfcCount = port.val( pfcPauseFrames_ + cos );
    U64 const pfcOffCount = port.val( pfcPauseOffFrames_ + cos );
-   VEK_TRACE( intfTrace, 6, "CounterInterfaceSm::doProcessPfcCounters intfId( ", port.intfId, " ) tc( ", tc,
-      " ) cos( ", cos, " ) pfcCount( ", pfcCount, " ) pfcOffCount( ", pfcOffCount, " )" );
    auto const congested = pfcWatchdogConfig_->congestedPort( port.intfId );
    Queue & queue = queues_[ port.intfId ][ tc ];
    if( !congested || !congested->tc( tc ) ) {
       VEK_TRACE( intfTrace, 5, "CounterInterfaceSm::checkAndProcessWatchdogCondition intfId( ", port.intfId,
          " ) tc( ", tc, " ) counterAccessTime( ", time, " ) watchdogTimeout( ", pfcConfig_->watchdogTimeout(), " )" );
+      VEK_TRACE( intfTrace, 6, "CounterInterfaceSm::checkAndProcessWatchdogCondition intfId( ", port.intfId,
+         " ) tc( ", tc, " ) cos( ", cos, " ) queueOffset( ",
+         queueOffsetFromTc( port.placement.numQPairs, tc, trafficClassMapping_ ).value_or( ~0u ), " ) pfcCount( ",
+         pfcCount, " ) pfcOffCount( ", pfcOffCount, " ) watchdogCondStartTime( ", queue.stuck.start, " )" );
       if( queue.stuck.holdsFor( pfcConfig_->watchdogTimeout(), pfcCount && !pfcOffCount, time ) )
          pfcWatchdogFireIntfTc( port.intfId, tc );
    } else {
@@ -164,6 +171,9 @@ void PfcWatchdog::checkAndProcess( LocalIntfCounterDir const & port, U32 tc, U32
       VEK_TRACE( intfTrace, 5, "CounterInterfaceSm::checkAndProcessRecoveryCondition intfId( ", port.intfId,
          " ) tc( ", tc, " ) counterAccessTime( ", time, " ) recoveryTimeout( ", recovery.recoveryTimeout,
          " ) forcedRecovery( ", recovery.forcedRecovery, " )" );
+      VEK_TRACE( intfTrace, 6, "CounterInterfaceSm::checkAndProcessRecoveryCondition intfId( ", port.intfId,
+         " ) tc( ", tc, " ) cos( ", cos, " ) pfcCount( ", pfcCount, " ) watchdogRecoveryCondStartTime( ",
+         queue.free.start, " )" );
       if( recovery.forcedRecovery || queue.free.holdsFor( recovery.recoveryTimeout, !pfcCount, time ) )
          pfcWatchdogRecoveryIntfTc( port.intfId, tc );
    }

@@ -31,15 +31,38 @@ TEST_F( IntfAccidents, aRegisterThatCannotBeReadKeepsItsCount ) {
    EXPECT_EQ( port.inUcast(), 25 );
 }
 
-// Nothing from before reaches people, although the first read has missed a register.
+// Nothing from before reaches people, although the first read has missed a register, and whoever reads it then.
 TEST_F( IntfAccidents, aRegisterMissedByTheFirstReadBeginsLater ) {
    port.count( { { port.inUcastFrames, 1000 } } );
-   port.chip()->errorIs( port.place( port.inUcastFrames ), 7, 1 );
+   port.chip()->errorIs( port.place( port.inUcastFrames ), 7, 2 );
+   startCounting();
    startCounting();
    port.sw.run( 2 );
    port.count( { { port.inUcastFrames, 5 } } );
    port.sw.run( 2 );
    EXPECT_EQ( port.inUcast(), 5 );
+   port.count( { { port.inUcastFrames, 5 } } );
+   startCounting();
+   EXPECT_EQ( port.inUcast(), 10 );
+}
+
+// The registers are cleared by then.
+TEST( IntfPlacement, waitsForAnswersOnTheirWay ) {
+   PortOnSwitch port( Sim::JerichoB0 );
+   port.start();
+   port.sw.run( 3 );
+   port.count( { { port.inUcastFrames, 5 } } );
+   port.sw.entity<Uxo::Counters::CliConfig>( "counter/global/intfconfig" )->enqueueRequestInc( 1 );
+   auto const mapping = port.sw.entity<KoraTm::TmMapping>( "hardware/kora/tm/mapping" );
+   auto its = port.sw.port( port.intf );
+   its.genTime = port.sw.moment();
+   mapping->portTmMapIs( port.sw.status()->systemPhyPortId( port.intf ), its );
+   port.sw.run( 0.1 );
+   EXPECT_EQ( port.inUcast(), 5 );
+   EXPECT_EQ( port.agent->intfStatus()->qualifiedIntf( port.intf ).portGenTime, its.genTime );
+   port.count( { { port.inUcastFrames, 5 } } );
+   port.sw.run( 2 );
+   EXPECT_EQ( port.inUcast(), 10 );
 }
 
 TEST_F( IntfAccidents, aPortThatIsNotAskedCountsNothing ) {

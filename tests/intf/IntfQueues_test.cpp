@@ -97,6 +97,21 @@ TEST_F( IntfQueues, areShownWhateverHappensToTheAgent ) {
    }
 }
 
+TEST_F( IntfQueues, addUpWhatEachPollTellsAndMakeRatesOfIt ) {
+   IntfId const intf = "Ethernet0/1";
+   U32 const dropped = 2 * ( sw.port( intf ).baseVoq + 3 ) + 1;
+   for( U32 poll = 0; poll != 10; ++poll, sw.run( 1 ) )
+      ASSERT_TRUE( sw.count( FlexCounters::IngressVoq_, 0, 0, dropped, { 100, 6400 } ) );
+   sw.run( 5 );
+   auto const shown = agent->allIntfQueueCounters()->intfQueueCounter( intf );
+   EXPECT_EQ( shown.intfQueueStat[ 3 ].pktsDropped, 1000 );
+   EXPECT_EQ( shown.intfQueueStat[ 3 ].bytesDropped, 64000 );
+   EXPECT_EQ( shown.totalPktsDropped, 1000 );
+   EXPECT_EQ( shown.totalBytesDropped, 64000 );
+   EXPECT_GT( shown.intfQueueRates[ 3 ].pktsDropped, 0 );
+   EXPECT_EQ( agent->intfQueueCounters()->deltaCounters( intf )->intfQueueStat, KoraCounters::IntfQueueStats() );
+}
+
 TEST_F( IntfQueues, beginAnewWithTheCard ) {
    IntfId const mine = "Ethernet0/1", others = "Ethernet1/1";
    dropOnTheWayIn( 0, mine, 10 );

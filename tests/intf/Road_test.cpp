@@ -5,26 +5,36 @@
 namespace KoraCounters {
 namespace {
 
-TEST( IntfCounters, countsWhatAPortReceivesAndSends ) {
-   PortOnSwitch port( Sim::JerichoB0 );
-   port.sw.entity<Uxo::Counters::CliConfig>( "counter/global/intfconfig" )->pollIntervalIs( 1 );
-   port.start();
-   for( U64 poll = 1; poll != 3; ++poll ) {
-      port.count( { { 0x6d, 100 }, { 0x90, 40 }, { 0x48, 5 }, { 0x4a, 1 }, { 0x4c, 2 }, { 0x4f, 3 }, { 0x49, 4 },
-         { 0x58, 3 } } );
-      port.sw.run( poll == 1 ? 1.05 : 1 );
-      EXPECT_EQ( port.agent->intfStatus()->pollCount(), poll );
-      EXPECT_EQ( port.agent->intfStatus()->fetchCount(), poll );
-      auto const its = port.published();
-      EXPECT_EQ( its.intfStatistics.counter[ 3 ], 100 * poll );
-      EXPECT_EQ( its.intfStatistics.counter[ 0 ], 40 * poll );
-      EXPECT_EQ( its.ethStatistics.counter[ 24 ], 8 * poll );
-      EXPECT_EQ( its.ethStatistics.counter[ 25 ], 7 * poll );
-      auto const trend = port.agent->flowTrendStatus()->flowTrend( "MacCounters" );
-      EXPECT_EQ( trend.packets.inUcastPkts, 100 );
-      EXPECT_EQ( trend.packets.outUcastPkts, 40 );
+// The newest chips begin with a read that isn't counted.
+TEST( IntfCounters, countWhatAPortReceivesAndSendsInEachFamily ) {
+   for( Sim::FapRevision const revision : { Sim::AradB1, Sim::AradPlusA0, Sim::JerichoB0, Sim::JerichoPlusA1,
+           Sim::QumranAxB0, Sim::Jericho2B0, Sim::Jericho2cA1, Sim::Qumran2aB1 } ) {
+      SCOPED_TRACE( Vek::text( revision ) );
+      PortOnSwitch port( revision );
+      port.sw.entity<Uxo::Counters::CliConfig>( "counter/global/intfconfig" )->pollIntervalIs( 1 );
+      port.start();
+      port.sw.run( 0.05 );
+      U64 counted = revision.majorRev < Hardware::Kora::majorJericho2_;
+      for( U64 poll = 1; poll != 4; ++poll, ++counted ) {
+         port.count( { { 0x6d, 100 }, { 0x90, 40 }, { 0x48, 5 }, { 0x4a, 1 }, { 0x4c, 2 }, { 0x4f, 3 }, { 0x49, 4 },
+            { 0x58, 3 } } );
+         port.sw.run( 1 );
+         EXPECT_EQ( port.agent->intfStatus()->pollCount(), poll );
+         EXPECT_EQ( port.agent->intfStatus()->fetchCount(), poll );
+         auto const its = port.published();
+         EXPECT_EQ( its.intfStatistics.counter[ 3 ], 100 * counted );
+         EXPECT_EQ( its.intfStatistics.counter[ 0 ], 40 * counted );
+         EXPECT_EQ( its.ethStatistics.counter[ 24 ], 8 * counted );
+         EXPECT_EQ( its.ethStatistics.counter[ 25 ], 7 * counted );
+         if( !counted )
+            continue;
+         auto const trend = port.agent->flowTrendStatus()->flowTrend( "MacCounters" );
+         EXPECT_EQ( trend.packets.inUcastPkts, 100 );
+         EXPECT_EQ( trend.packets.outUcastPkts, 40 );
+         EXPECT_NEAR(
+            its.intfRates.inPkts, 100 * ( 1 - std::exp( ( 1. - static_cast<F64>( counted ) ) / 300 ) ), 1e-6 );
+      }
    }
-   EXPECT_NEAR( port.published().intfRates.inPkts, 100 * ( 1 - std::exp( -1 / 300. ) ), 1e-6 );
 }
 
 // What a port has counted before it was set up is nobody's, where chips don't begin at 0 by themselves. Ports that
