@@ -1,12 +1,15 @@
 // What a record costs in each counter feature, beside a hash look-up and an addition: "ratio" says how many times as
-// long. More than 8 is an error. A new feature is a row at the
-// end.
+// long. More than 8 is an error. A new feature is a row at the end.
 
 #include "flex/MplsLfibCounterControlSm.h"
 #include "flex/SubIntfCounterControlSm.h"
 #include "flex/SviCounterControlSm.h"
 #include "flex/VlanCounterControlSm.h"
 #include "flex/VlanTcCounterControlSm.h"
+#include "sampling/EgressEcnCounterControlSm.h"
+#include "sampling/Ipv4McastCounterControlSm.h"
+#include "sampling/SampledFlowTrackingCounterControlSm.h"
+#include "sampling/SflowAccelCounterControlSm.h"
 #include "sim/Root.h"
 
 #include <benchmark/benchmark.h>
@@ -25,7 +28,32 @@ constexpr U32 objects = 2000;
 struct System {
    System() {
       common->entityManagerIs( entities );
-      common->koraStatusIs( Vek::make<Hardware::Kora::Status>() );
+      common->koraStatusIs( koraStatus );
+      koraStatus->supportedFapRevMajorIs( Hardware::Kora::majorJericho2c_, Hardware::Kora::fapTypeJericho2_ );
+      koraStatus->fapRevisionIs( 0, Hardware::Kora::FapRevision::fapRevJericho2cA1() );
+      koraStatus->fapNameIs( 0, "Fap1/0" );
+      Hardware::Kora::SlotInfo slot;
+      slot.slotType = Hardware::Kora::linecardSlot;
+      slot.slotState = Hardware::Kora::slotStateInitialized_;
+      koraStatus->slotInfoIs( "Linecard1", slot );
+      auto const slice = Vek::make<Qos::SliceHwStatus>();
+      for( U32 port = 0; port != 256; ++port ) {
+         Nelto::IntfId const intf = Vek::format( "Ethernet1/%u", port );
+         koraStatus->portMapToIntfIdIs( { 0, port }, intf );
+         auto const marks = Vek::make<Qos::EcnIntfCounterStatus>();
+         for( U32 tc = 0; tc != 8; ++tc )
+            marks->counterEnabledIs( tc, true );
+         slice->ecnIntfCounterHwStatusIs( intf, marks );
+      }
+      for( U32 tc = 0; tc != 8; ++tc )
+         classes->tcToTxQueueIs( tc, tc );
+      slices->entityIs( "KoraFapNi-Linecard1", slice );
+      entities->entityIs<Routing::Multicast::Fib::VrfConfig>( "routing/multicast/vrf/config" );
+      entities->entityIs<Uxo::FlexCounter::Ipv4McastCliClearConfig>( "hardware/counter/ipv4Mcast/clear/config" );
+      entities->entityIs<Hardware::SflowAccel::Config>( "hardware/sflowAccel/config" );
+      entities->entityIs<Sflow::CounterConfig>( "sflow/counterConfig" );
+      auto const samples =
+         entities->entityIs<Hardware::Kora::SflowAccelPPMapping>( "hardware/kora/sflowAccel/sflowPPMapping" );
       for( U32 i = 1; i <= objects; ++i ) {
          l3->l3IdIs( Vek::format( "Vlan%u", i ), i );
          l3->l3IdIs( Vek::format( "Ethernet1.%u", i ), objects + i );
@@ -36,7 +64,15 @@ struct System {
             "l2subintf/egress/counterkeyinfo/config", i, 0, bridged );
          keyIs<Hardware::Kora::LfibCounterHwKeyMapTable>(
             "mplsLfib/counterkeyinfo", i, FapId::anyFap(), Mpls::RouteKey{ { 1, { i } } } );
+         keyIs<Hardware::Kora::CounterHwKeyMapTable>(
+            "ipv4Mcast/counterkeyinfo", i, FapId::anyFap(), CounterIndex( i ) );
+         keyIs<Hardware::Kora::SampFlowTrackCounterHwKeyMapTable>( "counter/sampledFlowTracking/counterkeymap", i, 0,
+            Hardware::Kora::SampledFlow{ { {}, {}, static_cast<U16>( i ) }, bridged } );
+         koraStatus->systemPhyPortIdIs( bridged, i );
+         koraStatus->portMapIs( i, { 0, 0 } );
+         samples->counterIdxIs( bridged, i );
       }
+      koraStatus->portMapValidIs( true );
    }
 
    template<class Table, class Object>
@@ -48,6 +84,9 @@ struct System {
    Sim::Root const root;
    Vek::Ptr<Keldo::EntityManager> const entities = Vek::make<Keldo::EntityManager>();
    Vek::Ptr<FlexCounterCommonSmInfo> const common = Vek::make<FlexCounterCommonSmInfo>();
+   Vek::Ptr<Hardware::Kora::Status> const koraStatus = Vek::make<Hardware::Kora::Status>();
+   Vek::Ptr<TrafficClassMapping> const classes = Vek::make<TrafficClassMapping>();
+   Vek::Ptr<Vek::Dir> const slices = Vek::make<Vek::Dir>( "slices" );
    Vek::Ptr<Bridging::HwEnabled> const hwEnabled = Vek::make<Bridging::HwEnabled>();
    Vek::Ptr<UxoL3Intf::Table> const l3 = Vek::make<UxoL3Intf::Table>( "uxoL3IntfTable" );
    Vek::Ptr<VlanCommonCountersHelper> const vlanCounts = Vek::make<VlanCommonCountersHelper>( l3 );
@@ -83,10 +122,11 @@ void feature( benchmark::State & state, FeatureId id, U32 shift, Inputs const & 
       sm->updateCounters( id, 0, 0, number << shift, 1, 64 );
    }
    F64 records = 0, additions = 0;
+   U64 packets = 1; // more each time, for the counters that run on
    for( auto _ : state ) {
       F64 const its = secondsOf( [ & ] {
          for( U32 const number : numbers )
-            sm->updateCounters( id, 0, 0, number << shift, 1, 64 );
+            sm->updateCounters( id, 0, 0, number << shift, ++packets, 64 );
       } );
       additions += secondsOf( [ & ] {
          for( U32 const number : numbers )
@@ -111,6 +151,10 @@ void row( FeatureId id, U32 shift, Inputs const & inputs, U32 first = 1 ) {
 bool const rows = [] {
    auto const vlans = []( System const & its ) { return std::tuple( its.hwEnabled, its.vlanCounts ); };
    auto const classes = []( System const & its ) { return std::tuple( its.vlanCounts, its.l3 ); };
+   auto const marks = []( System const & its ) {
+      return std::tuple( Vek::make<VoqCounters::Status>(), its.classes, its.slices );
+   };
+   auto const eventors = []( System const & ) { return std::tuple( Vek::make<IreEventorCounterTable>() ); };
    auto const nothing = []( System const & ) { return std::tuple(); };
    row<VlanCounterControlSm>( VlanIngress_, 0, vlans );
    row<VlanTcCounterControlSm>( VlanTcIngress_, 3, classes );
@@ -119,6 +163,10 @@ bool const rows = [] {
    row<SubIntfCounterControlSm>( SubIntfL3Ingress_, 0, vlans, objects + 1 );
    row<SubIntfCounterControlSm>( SubIntfL2Egress_, 0, vlans );
    row<MplsLfibCounterControlSm>( MplsLfib_, 0, nothing );
+   row<Ipv4McastCounterControlSm>( Ipv4Mcast_, 0, nothing );
+   row<EgressEcnCounterControlSm>( EgressEcn_, 0, marks );
+   row<SampledFlowTrackingCounterControlSm>( SampledFlowTracking_, 0, nothing );
+   row<SflowAccelCounterControlSm>( SflowAccel_, 0, eventors );
    return true;
 }();
 

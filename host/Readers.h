@@ -2,10 +2,13 @@
 // What people see of each kind of counted things. It knows the folder of the shared tables and nothing else of the
 // agent, so any process may use it.
 
+#include "host/AcceleratorReader.h"
 #include "host/AccessListReader.h"
 #include "host/DropReader.h"
+#include "host/FlowReader.h"
 #include "host/IntfReader.h"
 #include "host/IpReader.h"
+#include "host/MarkReader.h"
 #include "host/PortReader.h"
 #include "host/PublishedReader.h"
 #include "host/QueueReader.h"
@@ -33,6 +36,9 @@ class Readers {
       add( "VXLAN endpoint", PublishedReader<AddressKey, 6>( root, "counter/vtepDecap" ) );
       add( "IP in", IpReader( root, "counter/ip/IpIngress", "counter/mplsInterfaceIngress" ) );
       add( "IP out", IpReader( root, "counter/ip/IpEgress" ) );
+      add( "congestion marks", MarkReader( root ) );
+      add( "sampled flow", FlowReader( root ) );
+      add( "sampling accelerator", AcceleratorReader( root ) );
       add( "drop", DropReader( root ) );
       add( "queue", QueueReader( root ) );
    }

@@ -45,6 +45,10 @@ Chip::Chip( Kora::FapRevision revision, U32 seed )
      early_( seed ),
      random_( seed ) {
    fifos_.fill( CounterFifo( revision.chipType() ) );
+   U32 const engines = Kora::CrpsCounters::crpsCountersFactory( revision.majorRev )->numCrps();
+   for( U32 core = 0; core != Kora::numCoresForFapRevMajor( revision.majorRev ); ++core )
+      for( U32 crps = 0; crps != engines; ++crps )
+         engines_[ place( KoraCounters::CrpsTables::Engines(), core, crps ) ] = { core, crps };
 }
 
 // ---- Absence ----
@@ -258,7 +262,11 @@ bool Chip::execute( SchanAccel::FapId, U32 const * command, U32 words, U32 * res
       return true;
    }
    if( isWrite ) {
-      wordsIs( at, { command + 2, command + words } );
+      std::vector<U32> const written( command + 2, command + words );
+      auto const engine = engines_.find( at );
+      if( engine != engines_.end() && written != this->words( at ) )
+         counters_.engineIsProgrammed( engine->second );
+      wordsIs( at, written );
       return true;
    }
    if( it != cells_.end() ) {

@@ -112,8 +112,9 @@ class Chip : public Fru::PciHamImpl, public SchanAccel::CopPort {
    bool const early_;
    std::minstd_rand random_;
 
-   std::unordered_map<U32, U32> registers_; // PCI
-   std::unordered_map<Place, Cell> cells_;  // S-channel
+   std::unordered_map<U32, U32> registers_;                                    // PCI
+   std::unordered_map<Place, Cell> cells_;                                     // S-channel
+   std::unordered_map<Place, Hardware::Kora::Counters::CoreCrpsInfo> engines_; // where each is programmed
 };
 
 } // namespace Sim

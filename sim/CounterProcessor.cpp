@@ -200,6 +200,12 @@ void CounterProcessor::reset() {
    }
 }
 
+void CounterProcessor::engineIsProgrammed( CoreCrpsInfo const & engine ) {
+   for( auto & [ at, counter ] : counters_ )
+      if( at.engine == engine )
+         counter.running = 0;
+}
+
 std::map<CountedAt, Counts> CounterProcessor::sent() const {
    std::map<CountedAt, Counts> sums;
    for( auto const & [ at, counter ] : counters_ )

@@ -57,6 +57,8 @@ class CounterProcessor {
 
    void reset(); // forgets what hasn't been sent
 
+   void engineIsProgrammed( Hardware::Kora::Counters::CoreCrpsInfo const & engine ); // running counts begin anew
+
    std::map<CountedAt, Counts> sent() const;    // sums, or the largest value where a maximum is kept
    std::map<CountedAt, Counts> pending() const; // counted, but not sent
 
@@ -75,7 +77,7 @@ class CounterProcessor {
       bool queued = false;
       Counts pending;
       Counts sent;
-      U64 running = 0; // since the chip started
+      U64 running = 0; // since its engine was programmed
    };
 
    Storage storageOf( Hardware::Kora::Counters::CrpsSource const & source ) const;

@@ -1,9 +1,12 @@
 #pragma once
 // All kinds of things that a switch counts, for whoever wants to see the whole of it.
 
+#include "sim/Accelerator.h"
 #include "sim/AccessLists.h"
 #include "sim/Drops.h"
+#include "sim/Flows.h"
 #include "sim/Intfs.h"
+#include "sim/Marks.h"
 #include "sim/PortTraffic.h"
 #include "sim/Ports.h"
 #include "sim/Queues.h"
@@ -32,6 +35,9 @@ struct Everything { // a line for each kind
    Vteps vteps{ itsSwitch, seed };
    IpPackets ipPackets{ itsSwitch, seed };
    RoutedPackets routedPackets{ itsSwitch, seed };
+   CongestionMarks congestionMarks{ itsSwitch, seed };
+   SampledFlows sampledFlows{ itsSwitch, seed };
+   Accelerator accelerator{ itsSwitch, seed };
    Drops drops{ itsSwitch, seed };
    Queues queues{ itsSwitch, seed };
 };

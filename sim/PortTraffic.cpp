@@ -11,14 +11,16 @@ using namespace Hardware::Kora;
 PortTraffic::PortTraffic( Switch & itsSwitch, U32 seed, std::vector<char const *> columns, FeatureId feature )
    : PublishedTraffic( itsSwitch, seed, std::move( columns ), { feature } ),
      feature_( feature ),
-     status_( switch_.status(), this, { { Status::portMapVersionNumberAttr, &PortTraffic::handlePortMap } } ) {}
+     status_( switch_.status(), this, { { Status::portMapVersionNumberAttr, &PortTraffic::handlePortMap } } ),
+     clears_( switch_.entity<CliReqConfig>( "hardware/kora/system/config/clireq" ), this,
+        { { CliReqConfig::clearCountersRequestAttr, &PortTraffic::handleClearRequest } } ) {}
 
 void PortTraffic::handlePortMap() {
    for( auto it = ports_.begin(); it != ports_.end(); ) {
       auto const & [ port, place ] = *it++;
       if( status_->systemPhyPortIdHas( port ) ) {
          PortMap const now = status_->portMap( status_->systemPhyPortId( port ) );
-         if( now != place )
+         if( now != place && isByPort() )
             lose( port );
       } else if( switch_.agent() ) { // else the next one finds out
          remove( port );
@@ -31,6 +33,11 @@ void PortTraffic::handlePortMap() {
          if( !objects().contains( intf.stringValue() ) )
             add( intf.stringValue() );
       }
+}
+
+void PortTraffic::handleClearRequest( Vek::String const & what ) {
+   if( isByPort() )
+      beginAnew( what );
 }
 
 void PortTraffic::handleStart() {

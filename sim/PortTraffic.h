@@ -19,6 +19,8 @@ class PortTraffic : public PublishedTraffic { // "Ethernet3/1"
    void configure( Vek::String const &, bool ) override {}
    FeatureId feature( Vek::String const &, U32 ) const override { return feature_; }
 
+   virtual bool isByPort() const { return true; } // under its number; and it is cleared by itself
+
    // Its number on that core; none: it is elsewhere.
    std::optional<U32> numberAt( Vek::String const & port, FapId fap, U32 core ) const;
 
@@ -26,10 +28,12 @@ class PortTraffic : public PublishedTraffic { // "Ethernet3/1"
    using PortMap = Hardware::Kora::PortMap;
 
    void handlePortMap();
+   void handleClearRequest( Vek::String const & what ); // "all", or a port
 
    FeatureId const feature_;
    std::map<Vek::String, PortMap> ports_;
    Vek::Watch<Hardware::Kora::Status const> const status_;
+   Vek::Watch<Hardware::Kora::CliReqConfig const> const clears_;
 };
 
 class IpPackets : public PortTraffic { // that come
@@ -56,6 +60,7 @@ class RoutedPackets : public PortTraffic { // that leave
    Vek::String kind() const override { return "IP out"; }
 
  private:
+   bool isByPort() const override { return false; }
    void configure( Vek::String const & port, bool there ) override;
    std::optional<U32> address( Vek::String const & port, U32 column, FapId fap, U32 core ) const override;
 

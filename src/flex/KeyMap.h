@@ -5,6 +5,8 @@
 #include "kora/KeyMaps.h"
 #include "plinx/Mount.h"
 
+#include <unordered_set>
+
 namespace KoraCounters {
 
 using Hardware::Kora::CounterHwKey;
@@ -39,6 +41,15 @@ Vek::Ptr<Table> mountTable( Vek::Ptr<Keldo::EntityManager const> const & entitie
    VekPlinx::Mount tables( entities );
    tables.doMount( path, Vek::type<Table>(), VekPlinx::MountInfo( type ) );
    return tables.getEntity<Table>( path );
+}
+
+// The keys of another agent's table; none while damage hides some, so that nobody takes counts away for that.
+template<class Key, class Record>
+std::optional<std::unordered_set<Key>> wholeKeys( Plinx::Map<Key, Record> const & table ) {
+   std::unordered_set<Key> keys;
+   for( Record const & record : table )
+      keys.insert( Plinx::Table<Key, Record>::keyOf( record ) );
+   return table.complete() ? std::optional( std::move( keys ) ) : std::nullopt;
 }
 
 template<class Table>

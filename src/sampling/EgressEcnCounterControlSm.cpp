@@ -32,11 +32,24 @@ bool toggleEcnCountersPlinxEnabled() {
 EgressEcnCounterControlSliceSm::EgressEcnCounterControlSliceSm(
    Vek::Ptr<SliceHwStatus const> const & status, EcnCountersHelper & counters )
    : counters_( counters ),
-     sliceHwStatus_( status, this,
+     sliceHwStatus_( this,
         { { SliceHwStatus::ecnIntfCounterHwStatusAttr,
            &EgressEcnCounterControlSliceSm::handleEcnIntfCounterStatus } } ) {
    VEK_TRACE( trace, 0, "handleInitialized" );
+   sliceHwStatusIs( status );
+}
+
+// What both ask for goes on.
+void EgressEcnCounterControlSliceSm::sliceHwStatusIs( Vek::Ptr<SliceHwStatus const> const & status ) {
+   if( status == sliceHwStatus_.get() )
+      return;
+   sliceHwStatus_.notifierIs( status );
+   std::set<IntfId> intfIds;
+   for( auto const & [ intfId, intf ] : intfs_ )
+      intfIds.insert( intfId );
    for( auto const & [ intfId, its ] : status->ecnIntfCounterHwStatus() )
+      intfIds.insert( intfId );
+   for( IntfId const & intfId : intfIds )
       handleEcnIntfCounterStatus( intfId );
 }
 
@@ -47,32 +60,33 @@ bool EgressEcnCounterControlSliceSm::counts( Qos::EcnCounterKey const & key ) co
 
 void EgressEcnCounterControlSliceSm::handleDestroy() {
    VEK_TRACE( trace, 0, "handleDestroy" );
-   for( auto const & [ intfId, intf ] : intfs_ )
-      counters_.deleteCountersOnIntf( intfId );
+   sliceHwStatusIs( Vek::make<SliceHwStatus>() ); // which asks for nothing
 }
 
 void EgressEcnCounterControlSliceSm::handleEcnIntfCounterStatus( IntfId const & intfId ) {
    VEK_TRACE( trace, 4, "handleEcnIntfCounterStatus intfId: ", intfId );
    intfs_.erase( intfId );
-   auto const & status = sliceHwStatus_->ecnIntfCounterHwStatus( intfId );
-   if( !status ) {
-      counters_.deleteCountersOnIntf( intfId );
-      return;
-   }
-   Intf & intf = intfs_.try_emplace( intfId, *this, status ).first->second;
-   for( auto const & [ txQueueId, enabled ] : status->counterEnabled() )
-      intf.handleCounterEnabled( txQueueId );
+   if( auto const & status = sliceHwStatus_->ecnIntfCounterHwStatus( intfId ) )
+      intfs_.try_emplace( intfId, *this, intfId, status );
+   for( U32 queue = 0; queue <= TxQueueId::bounds.max; ++queue )
+      updateCounter( "handleEcnIntfCounterStatus", { intfId, queue } );
 }
 
 void EgressEcnCounterControlSliceSm::Intf::handleCounterEnabled( TxQueueId const & txQueueId ) {
-   IntfId const & intfId = status_->intfId();
-   bool const enabled = status_->counterEnabled( txQueueId );
-   VEK_TRACE( trace, 4, "handleCounterEnabled", enabled ? " Inserted" : " Deleted", " Counter intfId: ", intfId,
-      " txQueueId: ", txQueueId );
-   if( enabled )
-      slice_.counters_.updateCounterEntry( { intfId, txQueueId }, 0 );
+   VEK_TRACE( trace, 4, "handleCounterEnabled intfId: ", intfId_, " txQueueId: ", txQueueId );
+   slice_.updateCounter( "handleCounterEnabled", { intfId_, txQueueId } );
+}
+
+void EgressEcnCounterControlSliceSm::updateCounter( char const * operation, Qos::EcnCounterKey const & key ) {
+   bool const wanted = counts( key );
+   if( wanted == counters_.counterEntryHas( key ) )
+      return;
+   if( wanted )
+      counters_.updateCounterEntry( key, 0 );
    else
-      slice_.counters_.deleteCounterEntry( { intfId, txQueueId } );
+      counters_.deleteCounterEntry( key );
+   VEK_TRACE( trace, 4, operation, wanted ? " Inserted" : " Deleted", " Counter intfId: ", key.intfId,
+      " txQueueId: ", key.txQueueId );
 }
 
 // ---- The feature ----
@@ -182,7 +196,9 @@ void EgressEcnCounterControlSm::handleQosSliceHwStatusDir( Vek::String const & n
                                             : Vek::Ptr<SliceHwStatus const>();
    bool const up = koraStatus_->slotInfo( id ).slotState == Hardware::Kora::slotStateInitialized_;
    if( ecnCounters_.isMounted() && status && up ) {
-      if( slices_.try_emplace( id, status, ecnCounters_ ).second )
+      auto const [ slice, created ] = slices_.try_emplace( id, status, ecnCounters_ );
+      slice->second.sliceHwStatusIs( status );
+      if( created )
          VEK_TRACE( trace, 4, "EgressEcnCounterControlSliceSm has been created for ", id );
    } else
       sliceSmDel( id );

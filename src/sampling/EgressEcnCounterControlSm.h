@@ -17,6 +17,7 @@ class EgressEcnCounterControlSliceSm {
  public:
    EgressEcnCounterControlSliceSm( Vek::Ptr<Qos::SliceHwStatus const> const & status, EcnCountersHelper & counters );
 
+   void sliceHwStatusIs( Vek::Ptr<Qos::SliceHwStatus const> const & status );
    bool counts( Qos::EcnCounterKey const & key ) const;
    void handleDestroy(); // takes its counters away
 
@@ -24,21 +25,25 @@ class EgressEcnCounterControlSliceSm {
    using EcnIntfCounterStatus = Qos::EcnIntfCounterStatus;
 
    struct Intf {
-      Intf( EgressEcnCounterControlSliceSm & slice, Vek::Ptr<EcnIntfCounterStatus const> const & status )
+      Intf( EgressEcnCounterControlSliceSm & slice, Nelto::IntfId const & intfId,
+         Vek::Ptr<EcnIntfCounterStatus const> const & status )
          : slice_( slice ),
+           intfId_( intfId ),
            status_( status, this, { { EcnIntfCounterStatus::counterEnabledAttr, &Intf::handleCounterEnabled } } ) {}
 
       void handleCounterEnabled( Qos::TxQueueId const & txQueueId );
 
       EgressEcnCounterControlSliceSm & slice_;
+      Nelto::IntfId const intfId_;
       Vek::Watch<EcnIntfCounterStatus const> const status_;
    };
 
    void handleEcnIntfCounterStatus( Nelto::IntfId const & intfId );
+   void updateCounter( char const * operation, Qos::EcnCounterKey const & key ); // is it there as it is asked for?
 
    EcnCountersHelper & counters_;
    std::map<Nelto::IntfId, Intf> intfs_;
-   Vek::Watch<Qos::SliceHwStatus const> const sliceHwStatus_;
+   Vek::Watch<Qos::SliceHwStatus const> sliceHwStatus_;
 };
 
 class EgressEcnCounterControlSm : public FlexCounterControlSm {

@@ -63,14 +63,16 @@ void Ipv4McastCounterControlSm::cleanupCounterMemory() {
 
 void Ipv4McastCounterControlSm::removeStaleCounters() { // of routes that went while there was no agent
    VEK_TRACE( trace, 3, "removeStaleCounters" );
-   if( !activeCounterKeyTable_ )
-      return;
-   mrouteCounters_.forEachKey( [ this ]( CounterIndex counterKey ) {
-      if( activeCounterKeyTable_->counterKeyHas( counterKey ) )
-         return;
-      VEK_TRACE( trace, 6, "removeStaleCounters deleting stale counter with key ", counterKey );
-      deleteCounterEntry( counterKey );
-   } );
+   FLIT( defaultFlitloggerHandle, "Ipv4McastCounterControlSm:: removing stale counters for featureId ",
+      U32{ Ipv4Mcast_ } );
+   auto const active = activeCounterKeyTable_ ? wholeKeys( activeCounterKeyTable_->counterKey() ) : std::nullopt;
+   if( active )
+      mrouteCounters_.forEachKey( [ & ]( CounterIndex counterKey ) {
+         if( active->contains( counterKey ) )
+            return;
+         VEK_TRACE( trace, 6, "removeStaleCounters deleting stale counter with key ", counterKey );
+         deleteCounterEntry( counterKey );
+      } );
 }
 
 void Ipv4McastCounterControlSm::handleActiveCounterKeyUpdate( CounterIndex const & counterKey ) {

@@ -38,7 +38,11 @@ void SampledFlowTrackingCounterControlSm::updateCounters(
 
 void SampledFlowTrackingCounterControlSm::setupCounterMemory() {
    FlexCounterControlSm::setupCounterMemory();
-   flowCounters_.forEachKey( [ this ]( IpFlowKey const & flowKey ) { handleHoFlow( flowKey ); } ); // may be gone
+   if( auto const offloaded = wholeKeys( hoFlowStatus_->hoFlow() ) ) // others went while there was no agent
+      flowCounters_.forEachKey( [ & ]( IpFlowKey const & flowKey ) {
+         if( !offloaded->contains( flowKey ) )
+            flowCounters_.deleteCounterEntry( flowKey );
+      } );
 }
 
 void SampledFlowTrackingCounterControlSm::handleHoFlow( IpFlowKey const & flowKey ) {

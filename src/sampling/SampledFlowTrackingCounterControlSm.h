@@ -34,6 +34,7 @@ class SampledFlowTrackingCounterControlSm : public FlexCounterControlSm {
    using HoFlowStatus = FlowTracking::HoFlowStatus;
 
    void setupCounterMemory() override;
+   void clearCounters( Vek::String const & ) override {}
    void handleHoFlow( FlowTracking::IpFlowKey const & flowKey );
 
    CounterPublisher<FlowTracking::IpFlowKey, FlowCounts> flowCounters_{ "counter/sampledFlowTracking", 16384 };

@@ -103,15 +103,19 @@ void SflowAccelCounterControlSm::handleIntf( IntfId const & intfId ) {
       SFLOW_TRACE( 0, "handleIntf, invalid portMap while processing intfId: ", intfId );
       return;
    }
-   forgetIntf( intfId );
    FapId const fap = fapIdFromIntf( intfId );
    LocalCoreId const core = fap.isNull() ? LocalCoreId::null() : PPMapping::eoamActiveCore( koraStatus_.get(), fap );
-   if( core.isNull() )
+   if( core.isNull() ) {
+      forgetIntf( intfId );
       return;
+   }
    CounterKey const key{ counterIdx, core, fap };
-   if( !lastReadTable_->entryHas( key ) )
-      lastReadTable_->entryIs( { key } );
-   intfIdToCounterKey_[ intfId ] = key;
+   Vek::Seconds const cardGenIdTime =
+      koraStatus_->slotInfo( Hardware::Kora::fapNameToLinecardName( koraStatus_->fapName( fap ) ) ).cardGenIdTime;
+   auto const lastRead = lastReadTable_->entry().lookup( key );
+   if( !lastRead || lastRead->cardGenIdTime != cardGenIdTime ) // the totals of another card begin at 0
+      lastReadTable_->entryIs( { key, 0, cardGenIdTime } );
+   intfIdToCounterKey_[ intfId ] = key; // what its former counter still holds is counted, too
    counterKeyToIntfId_[ key ] = intfId;
 }
 
@@ -183,9 +187,9 @@ void SflowAccelCounterControlSm::updateCounters(
    SFLOW_TRACE( 8, "updateCounters, ", wrapped ? "counter overflowed" : "packet counts",
       ", previous packet count: ", last, ", current packet count: ", packets );
    U64 const samples = packets - last + ( wrapped && width < 64 ? U64( 1 ) << width : 0 );
+   lastRead.is( { key, packets, entry->cardGenIdTime } ); // first: who dies in between loses them, and makes up none
    if( samples )
       updateSflowAccelCounters( samples, toggleJ2SflowAccelEventorEnabled() ? 0 : samples );
-   lastRead.is( { key, packets } );
 }
 
 void SflowAccelCounterControlSm::handleIreEventorCounter( IreEventorCounterKey const & key ) {
@@ -194,6 +198,8 @@ void SflowAccelCounterControlSm::handleIreEventorCounter( IreEventorCounterKey c
       || !ireEventorCounterTable_->ireEventorCounterHas( key ) )
       return;
    U64 const current = ireEventorCounterTable_->ireEventorCounter( key ).packetCount;
+   if( !current ) // the chip has just come, or come back, and what it has counted is told by the next poll
+      return;
    U64 const previous = std::exchange( ireEventorCounterLastRead_[ key.fapId ], current );
    if( current > previous )
       updateSflowAccelCounters( 0, current - previous );

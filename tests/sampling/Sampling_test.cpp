@@ -47,6 +47,22 @@ TEST_F( Sampling, multicastRoutesHaveRates ) {
    EXPECT_FALSE( rates.lookup( 77 ) );
 }
 
+TEST_F( Sampling, damageHidesNoRoute ) {
+   entities->entityIs<Routing::Multicast::Fib::VrfConfig>( "routing/multicast/vrf/config" );
+   table<Hardware::Kora::CounterHwKeyMapTable>( "hardware/kora/ipv4Mcast/counterkeyinfo" )
+      ->entryIs( { { 0x1234, FapId::anyFap() }, 77 } );
+   char const * const activePath = "hardware/kora/ipv4Mcast/activecounterkeys";
+   table<CounterKeyTable>( activePath )->counterKeyIs( { 77 } );
+   countedIs( { Ipv4Mcast_ } );
+   Vek::make<Ipv4McastCounterControlSm>( status, common )->updateCounters( Ipv4Mcast_, 0, 0, 0x1234, 10, 1000 );
+
+   Vek::String const file = Plinx::tablePath( Mem::root(), Vek::String( activePath ) + "/counterKey" );
+   Plinx::Mapping const mapping = Mem::mapFile( file, 0 );
+   Plinx::Table<CounterIndex, ActiveCounterKey>( mapping, file )->capacity = 17;
+   Ipv4McastCounterControlSm const next( status, common );
+   EXPECT_EQ( PublishedCounts<CounterIndex>( "counter/ipv4Mcast" )( 77 ), ( Counts{ 10, 1000 } ) );
+}
+
 TEST_F( Sampling, flowsTellWhereAndWhenTheyWereSeen ) {
    FlowTracking::IpFlowKey const flow{ Nelto::IpGenAddr::parse( "10.0.0.1" ), Nelto::IpGenAddr::parse( "10.0.0.2" ),
       1, 2, 17 };
@@ -153,16 +169,47 @@ TEST_F( Ecn, countsTheQueuesThatQosAsksFor ) {
    EXPECT_FALSE( shown( key ) );
 }
 
+// The QoS agent has started anew, and tells by another entity what it wants: one queue as before, and one no more.
+TEST_F( Ecn, followsASliceThatIsReplaced ) {
+   intf->counterEnabledIs( 6, true );
+   mapping->tcToTxQueueIs( 6, 6 );
+   auto const sm = make();
+   auto const count = [ & ] {
+      for( U32 const address : { 0x305, 0x306 } )
+         sm->updateCounters( EgressEcn_, 1, 0, address, 10, 1000 );
+   };
+   count();
+   auto const wanted = Vek::make<Qos::EcnIntfCounterStatus>();
+   wanted->intfIdIs( "Ethernet3/1" );
+   wanted->counterEnabledIs( 5, true );
+   auto const another = Vek::make<Qos::SliceHwStatus>();
+   another->ecnIntfCounterHwStatusIs( "Ethernet3/1", wanted );
+   slices->entityIs( "KoraFapNi-Linecard3", another );
+   count();
+   EXPECT_EQ( shown( { "Ethernet3/1", 5 } ), 20 );
+   EXPECT_FALSE( shown( { "Ethernet3/1", 6 } ) );
+   intf->counterEnabledIs( 6, false ); // nobody listens there any more
+   wanted->counterEnabledIs( 6, true );
+   EXPECT_EQ( shown( { "Ethernet3/1", 6 } ), 0 );
+}
+
 struct Accelerator : FeatureTest {
    Accelerator() {
       chipIs( 1, FapRevision::fapRevJericho2B0() );
       koraStatus->fapNameIs( 1, "Fap3/0" );
+      cardIs( 1 );
       koraStatus->systemPhyPortIdIs( "Ethernet3/1", 40 );
       koraStatus->portMapIs( 40, { 1, 3 } );
       koraStatus->portMapValidIs( true );
       config->sampleMultiplierIs( 1000 );
       mapping->counterIdxIs( "Ethernet3/1", 7 );
       countedIs( { SflowAccel_ } );
+   }
+
+   void cardIs( F64 genIdTime ) const {
+      Hardware::Kora::SlotInfo slot;
+      slot.cardGenIdTime = genIdTime;
+      koraStatus->slotInfoIs( "Linecard3", slot );
    }
 
    std::array<U64, 9> shown() const {
@@ -190,6 +237,9 @@ TEST_F( Accelerator, countsWhatRunningTotalsRiseBy ) {
    clears->clearGenerationIs( 1 );
    count( 7, 4 );
    count( 8, 50 ); // nobody's
+   eventors->ireEventorCounterIs( { { 1 }, 125 } );
+   eventors->ireEventorCounterDel( { 1 } ); // nobody can ask the chip for a while
+   eventors->ireEventorCounterIs( { { 1 }, 0 } );
    eventors->ireEventorCounterIs( { { 1 }, 130 } );
    EXPECT_EQ( shown(), ( std::array<U64, 9>{ 10, 30, 10, 10, 0, 10, 0, 30, 10000 } ) );
 
@@ -200,6 +250,21 @@ TEST_F( Accelerator, countsWhatRunningTotalsRiseBy ) {
    mapping->counterIdxDel( "Ethernet3/1" );
    count( 7, 5 );
    EXPECT_EQ( shown()[ 0 ], 11 );
+   mapping->counterIdxIs( "Ethernet3/2", 9 );
+   count( 7, 6 ); // was on its way
+   count( 9, 1 );
+   EXPECT_EQ( shown()[ 0 ], 13 );
+}
+
+TEST_F( Accelerator, isNotMisledByAnotherCard ) {
+   auto const count = [ & ]( U64 total ) {
+      SflowAccelCounterControlSm( status, common, eventors ).updateCounters( SflowAccel_, 1, 0, 7, total, 0 );
+   };
+   count( 100 );
+   count( 130 );
+   cardIs( 2 ); // while there is no agent
+   count( 20 );
+   EXPECT_EQ( shown()[ 0 ], 150 );
 }
 
 } // namespace

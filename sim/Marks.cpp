@@ -1,0 +1,79 @@
+#include "sim/Marks.h"
+
+#include "features/Qos.h"
+#include "kora/CrpsCounters.h"
+#include "vek/Dir.h"
+
+namespace Sim {
+
+using namespace Hardware::Kora;
+
+namespace {
+constexpr U32 queues[] = { 3, 5 }; // each serves the traffic class of its number
+}
+
+Vek::String CongestionMarks::change() {
+   if( below( 2 ) || objects().empty() )
+      return toggle();
+   Vek::String const port = *std::next( objects().begin(), below( static_cast<U32>( objects().size() ) ) );
+   remove( port ); // the QoS agent wants no marks counted there, and then it does again
+   add( port );
+   return kind() + " " + port;
+}
+
+Shown CongestionMarks::shown() const {
+   Shown all = PortTraffic::shown();
+   for( auto & [ port, counts ] : all )
+      counts = { counts[ 0 ], counts[ 2 ] }; // nobody counts the bytes
+   return all;
+}
+
+Vek::Seconds CongestionMarks::cardTime( Vek::String const & port ) const {
+   return switch_.status()->slotInfo( intfIdToLinecardName( port ) ).cardGenIdTime;
+}
+
+void CongestionMarks::handleStart() {
+   PortTraffic::handleStart();
+   for( Vek::String const & port : objects() )
+      if( std::exchange( cardTimes_[ port ], cardTime( port ) ) != cardTime( port ) )
+         beginAnew( port );
+}
+
+void CongestionMarks::configure( Vek::String const & port, bool there ) {
+   auto const slices = switch_.entity<Vek::Dir>( Vek::String( Switch::cellPath ) + "/qos/hardware/status/slice" );
+   auto const slice =
+      slices->createEntity( "KoraFapNi-" + intfIdToLinecardName( port ), Vek::type<Qos::SliceHwStatus>() )
+         .cast<Qos::SliceHwStatus>();
+   if( !there ) {
+      slice->ecnIntfCounterHwStatusDel( port );
+      return;
+   }
+   cardTimes_[ port ] = cardTime( port );
+   auto const status = Vek::make<Qos::EcnIntfCounterStatus>();
+   status->intfIdIs( port );
+   for( U32 const queue : queues )
+      status->counterEnabledIs( queue, true );
+   slice->ecnIntfCounterHwStatusIs( port, status );
+}
+
+std::optional<U32> CongestionMarks::address( Vek::String const & port, U32 column, FapId fap, U32 core ) const {
+   auto const number = numberAt( port, fap, core );
+   if( !number )
+      return std::nullopt;
+   U32 const tc = queues[ column ];
+   switch( FapRevMajor const major = switch_.status()->fapRevision( fap ).majorRev ) {
+   case majorJericho_:
+   case majorJerichoPlus_:
+      return CrpsCounters::egressEntryRangeBase( CrpsCounters::ecn_, major ) + ( *number << 6 | tc << 3 );
+   case majorJericho2_:
+      return tc << 8 | *number;
+   case majorJericho2c_:
+   case majorJericho2cPlus_:
+   case majorQumran2a_:
+      return *number << 3 | tc;
+   default:
+      return std::nullopt;
+   }
+}
+
+} // namespace Sim
