@@ -42,11 +42,13 @@ CounterEngineAccessor::CounterEngineAccessor( Vek::Ptr<Status const> const & kor
      ingressQueues_( { queueCountersTables_->ingressVoqCountersCurrentTable()->ingressVoqCountersMap(),
                         queueCountersTables_->ingressCurrentMem() },
         { queueCountersTables_->ingressVoqCountersSnapshotTable()->ingressVoqCountersMap(),
-           queueCountersTables_->ingressSnapshotMem() } ),
+           queueCountersTables_->ingressSnapshotMem() },
+        plinxMountMode ),
      egressQueues_( { queueCountersTables_->egressQueueCountersCurrentTable()->egressQueueCountersMap(),
                        queueCountersTables_->egressCurrentMem() },
         { queueCountersTables_->egressQueueCountersSnapshotTable()->egressQueueCountersMap(),
-           queueCountersTables_->egressSnapshotMem() } ),
+           queueCountersTables_->egressSnapshotMem() },
+        plinxMountMode ),
      counterEngineStatus_( counterEngineStatus, this,
         { { CounterEngineStatus::featuresValidAttr, &CounterEngineAccessor::releaseUnusedMem } } ) {
    VEK_TRACE( agentTrace, 0, "CountersEngineAccessor::", "handleInitialized" );

@@ -94,15 +94,21 @@ void CounterQueueSm::clearIntf( IntfId const & intfId ) {
       return;
    }
    U32 const voqs = subIntf ? status->numVoqsPerSubIntf() : CrpsCounters::trafficClasses();
-   doTakeSnapshot( counterAccessor_, ingressVoqSource, 0, *in, 2 * voqs * countersPerEntry,
-      status->maxFapsInSystem() + 1, LocalCoreId::all() );
+   U32 const ingressWords = 2 * voqs * countersPerEntry, faps = status->maxFapsInSystem() + 1;
+   VEK_TRACE( agentTrace, 4, "clearCounters", " ingressFapId ", 0, " ingressOffset ", *in, " numIngressCounters ",
+      ingressWords, " numIngressStrides ", faps );
+   doTakeSnapshot( counterAccessor_, ingressVoqSource, 0, *in, ingressWords, faps, LocalCoreId::all() );
    if( subIntf )
       return;
    VEK_TRACE( agentTrace, 8, "getQueueIndices", " ingressIndex :", *in, " egressIndex : ", out->index,
       " egressFapId : ", out->fapId, " egressCoreId: ", out->coreId );
    U32 const entries = byTm ? 16 * out->numQPairs : CrpsCounters::EgressQueueCountersBase::entriesPerPort( major );
-   doTakeSnapshot( counterAccessor_, byTm ? egressTmSource : egressQueueSource, out->fapId, out->index,
-      entries * countersPerEntry, 1, out->coreId );
+   U32 const egressWords = entries * countersPerEntry;
+   VEK_TRACE( agentTrace, 4, "clearCounters", " egressFapId ", out->fapId, " egressCoreId ", out->coreId,
+      byTm ? " egressTmOffset " : " egressOffset ", out->index,
+      byTm ? " numEgressTmCounters " : " numEgressCounters ", egressWords );
+   doTakeSnapshot( counterAccessor_, byTm ? egressTmSource : egressQueueSource, out->fapId, out->index, egressWords,
+      1, out->coreId );
 }
 
 void CounterQueueSm::handleClearEgressMlagCountersRequest() {

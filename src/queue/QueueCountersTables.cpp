@@ -83,7 +83,7 @@ Vek::Ptr<QueueCountersTables> mountQueueCountersTables( Vek::Ptr<Status const> c
          ( *tables.*lagTableIs )( mounted<LagTable>( entityManager, lagPath, plinxMountMode,
             { collections.lagEntry, collections.entriesPerLag * status->maxPortChannels() } ) );
 
-         U32 const counts = maxTableEntriesForFeatureId( status, featureId );
+         U32 const counts = plinxMountMode ? maxTableEntriesForFeatureId( status, featureId ) : 0; // readers take any
          for( U32 fap = 0; fap <= status->maxFapsInSystem(); ++fap ) {
             auto const queueCountersMem = mounted<QueueCountersMem>( entityManager,
                CrpsCounters::counterTableName( type, fap, featureId ), plinxMountMode, { "queueCounter", counts } );

@@ -8,6 +8,7 @@
 
 #include "koracounters/QueueTables.h"
 
+#include <chrono>
 #include <sched.h>
 
 namespace KoraCounters {
@@ -37,15 +38,16 @@ class QueueStore {
       std::vector<Vek::Ptr<QueueCountersMem>> mem; // by FAP; the last has the sum of those that are gone
    };
 
-   QueueStore( Kind const & current, Kind const & snapshot ) : current_( current ), snapshot_( snapshot ) {}
+   QueueStore( Kind const & current, Kind const & snapshot, bool written = true ) // by this process
+      : current_( current ),
+        snapshot_( snapshot ),
+        patience_( written ? 0 : 1 ) {}
 
    // What those FAPs have counted there, in all or since the last clear. None: there is no such queue. Its counts are
    // 0 when a dead writer has left them half changed.
    std::optional<QueueBlock> read( Key const & key, Faps const & faps, bool sinceClear ) const {
-      constexpr U32 patience = 100; // a change takes microseconds
-      for( U32 tries = 0; tries != patience; ++tries ) {
-         if( tries )
-            sched_yield();
+      auto const start = std::chrono::steady_clock::now();
+      do {
          auto const current = find( current_, key );
          if( !current )
             return std::nullopt;
@@ -55,15 +57,16 @@ class QueueStore {
          QueueBlock counts{};
          for( U32 const fap : faps ) {
             QueueBlock const its = block( current_, fap, current->index );
-            QueueBlock const start = sinceClear ? block( snapshot_, fap, snapshot->index ) : QueueBlock();
+            QueueBlock const before = sinceClear ? block( snapshot_, fap, snapshot->index ) : QueueBlock();
             for( U32 word = 0; word != counts.size(); ++word )
-               counts[ word ] += its[ word ] - start[ word ];
+               counts[ word ] += its[ word ] - before[ word ];
          }
          std::atomic_thread_fence( std::memory_order_acquire );
          bool const settled = current->version % 2 == 0 && snapshot->version % 2 == 0;
          if( settled && find( current_, key ) == current && ( !sinceClear || find( snapshot_, key ) == snapshot ) )
             return counts;
-      }
+         sched_yield();
+      } while( std::chrono::steady_clock::now() - start < patience_ );
       return QueueBlock();
    }
 
@@ -102,6 +105,7 @@ class QueueStore {
       return kind.table.lookup( key );
    }
 
+   std::chrono::seconds const patience_; // a change takes microseconds, if its writer gets to run
    mutable U64 lookups_ = 0;
 };
 

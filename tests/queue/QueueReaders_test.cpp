@@ -5,6 +5,7 @@
 #include "queue/QueueCountersControlSm.h"
 #include "queue/QueueIndex.h"
 #include "queue/TrafficClassMappingSm.h"
+#include "tests/plinx/ChildProcess.h"
 #include "tests/plinx/SharedRoot.h"
 
 #include <gtest/gtest.h>
@@ -188,6 +189,33 @@ TEST_F( OnePort, countsFromTheLastClear ) {
    queue.version = 3; // its writer has died
    table->ingressVoqCountersMapIs( queue );
    EXPECT_EQ( read( allOfIt ), Raw() );
+}
+
+// A card has gone, and what it has counted goes to the sum of all such cards, while another process reads both.
+TEST_F( OnePort, losesNothingWhileCountsMove ) {
+   constexpr U64 end = 1ull << 40;
+   auto const & tables = *accessor->queueCountersTables();
+   ChildProcess reader( [ & ] {
+      auto const its =
+         make<CounterEngineAccessor>( status, tmMapping, tcMapping, engines, make<Keldo::EntityManager>(), false );
+      for( U64 last = 0, now = 0; last < end; last = now ) {
+         now = its->rawIngressCounter( allOfIt ).pktEnq;
+         if( now < last )
+            return false;
+      }
+      return true;
+   } );
+   QueueTable<IngressVoqKey, IngressVoqCountersMap> queues( "Test",
+      { tables.ingressVoqCountersCurrentTable()->ingressVoqCountersMap(), tables.ingressCurrentMem() },
+      { tables.ingressVoqCountersSnapshotTable()->ingressVoqCountersMap(), tables.ingressSnapshotMem() } );
+   auto const queue = *queues[ { 0, intf, 0 } ];
+   auto const begin = std::chrono::steady_clock::now();
+   while( std::chrono::steady_clock::now() - begin < std::chrono::milliseconds( 500 ) ) {
+      tables.ingressCurrentMem( 0 )->queueCounterInc( queue.index, 1 );
+      queues.moveToSum( queue, 0 );
+   }
+   tables.ingressCurrentMem( 0 )->queueCounterInc( queue.index, end );
+   EXPECT_TRUE( reader.succeeded() );
 }
 
 TEST_F( OnePort, isClearedOnceForEachRequest ) {

@@ -8,6 +8,7 @@
 #include "host/QueueReader.h"
 #include "interface/QueueCounter.h"
 #include "mem/Mem.h"
+#include "queue/CounterEngineAccessor.h"
 #include "sim/Queues.h"
 
 #include <gtest/gtest.h>
@@ -61,6 +62,43 @@ class IntfReader {
    PortReader ports_{ Mem::root() };
 };
 
+// The agent's own readers, in a process that only reads.
+class Accessor {
+ public:
+   explicit Accessor( Sim::Switch const & sw )
+      : its_( sw.status(), sw.entity<KoraTm::TmMapping>( "hardware/kora/tm/mapping" ),
+         sw.entity<KoraCounters::TrafficClassMapping>( "hardware/kora/counter/trafficClassMapping" ),
+         Vek::make<Hardware::Kora::CounterEngineStatus>(), Vek::make<Keldo::EntityManager>(), false ) {}
+
+   Shown read( std::vector<IntfId> const & intfs ) const {
+      using namespace Hardware::Kora;
+      Shown shown;
+      for( IntfId const & intf : intfs ) {
+         std::array<Numbers, 8> queues;
+         for( U32 tc = 0; tc != queues.size(); ++tc ) {
+            auto const in = its_.ingressCounter( { FapId::myFap(), LocalCoreId::all(), intf, tc } );
+            queues[ tc ] = { in.pktEnq, in.byteEnq, in.pktDrop, in.byteDrop, 0, 0, 0, 0 };
+         }
+         add( queues, its_.egressCounter( { intf, {} } ).qCounter );
+         add( queues, its_.egressTmCounter( { intf, {} } ).qCounter );
+         add( queues, its_.egressLagCounter( { intf, {} } ).qCounter );
+         for( U32 tc = 0; tc != queues.size(); ++tc )
+            if( queues[ tc ] != Numbers( 8 ) )
+               shown[ Vek::format( "%s queue %u", intf, tc ) ] = queues[ tc ];
+      }
+      return shown;
+   }
+
+ private:
+   template<class Index>
+   static void add( std::array<Numbers, 8> & queues, KoraCounters::Slots<U64, Index> const & slots ) {
+      for( U32 slot = 0; slot != slots.size(); ++slot )
+         queues[ Index( slot ).tc() ][ 4 + slot % 4 ] += slots[ slot ];
+   }
+
+   KoraCounters::CounterEngineAccessor const its_;
+};
+
 struct QueueRoad : testing::TestWithParam<U32> {
    QueueRoad() : random( GetParam() ) {
       for( Sim::FapRevision const revision : revisions )
@@ -111,6 +149,11 @@ struct QueueRoad : testing::TestWithParam<U32> {
       sw.run( Sim::Traffic::quiet );
       EXPECT_EQ( intfReader.read( queues.ports() ), expectedIntfs() ) << event;
       EXPECT_EQ( reader.read(), queues.shown() ) << event;
+      std::vector<IntfId> intfs = queues.ports();
+      for( auto const & [ portChannel, config ] :
+         sw.entity<Interface::EthLagIntfConfigDir>( "interface/config/eth/lag" )->intfConfig() )
+         intfs.push_back( portChannel );
+      EXPECT_EQ( accessor.read( intfs ), queues.shown() ) << event;
    }
 
    Sim::FapRevision const revisions[ 2 ] = { std::array{ Sim::AradB1, Sim::AradPlusA0, Sim::JerichoB0,
@@ -120,6 +163,7 @@ struct QueueRoad : testing::TestWithParam<U32> {
    Queues queues{ sw, GetParam() + 1 };
    QueueReader reader{ Mem::root() };
    IntfReader intfReader;
+   Accessor const accessor{ sw };
    std::map<IntfId, U64> denied;
    std::minstd_rand random;
 };
