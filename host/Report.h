@@ -44,9 +44,9 @@ class Report {
             table( kind );
    }
 
-   // A line for each object and direction: of the first few, and of those that are wrong.
+   // A line for each object and direction: the first few, and all of objects that are wrong.
    void table( Kind const & kind ) {
-      constexpr U32 few = 4;
+      constexpr U32 few = 8;
       std::vector<Vek::String> units, directions;
       for( Vek::String const & column : kind.columns ) {
          auto const [ unit, direction ] = split( column );
@@ -67,7 +67,7 @@ class Report {
       U32 more = 0;
       for( Vek::String const & object : objects ) {
          bool const right = sameAt( kind, object );
-         if( right && lines.size() > few * directions.size() ) {
+         if( right && lines.size() > few ) {
             ++more;
             continue;
          }

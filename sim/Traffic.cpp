@@ -19,7 +19,9 @@ Counts at( Ledger const & ledger, typename Ledger::key_type const & key ) {
 
 } // namespace
 
-Traffic::Traffic( Switch & itsSwitch, U32 seed ) : switch_( itsSwitch ), random_( seed ) {
+Traffic::Traffic( Switch & itsSwitch, U32 seed )
+   : switch_( itsSwitch ),
+     random_( seed + 100003 * static_cast<U32>( itsSwitch.traffic().size() ) ) { // each kind has a life of its own
    switch_.traffic().push_back( this );
 }
 
