@@ -58,12 +58,10 @@ void drainFullRing( benchmark::State & state ) {
    allocation->featureIdIs( FlexCounters::VlanIngress_ );
    auto const engines = Vek::make<Hardware::Kora::CounterEngineStatus>();
    engines->sourceAllocationInfoIs( allocation );
-   auto const status = Vek::make<Hardware::Kora::Status>();
-   status->fapTypeIs( 0, key.fapType );
    auto const feature = Vek::make<Feature>();
    auto const features = Vek::make<FlexCounterSmDir>();
    features->flexCounterSmTableIs( FlexCounters::VlanIngress_, feature );
-   auto const handler = Vek::make<CrpsEntryHandler>( engines, status, features );
+   auto const handler = Vek::make<CrpsEntryHandler>( engines, features );
 
    std::vector<U32> written( 3 * records ), ring( 3 * records );
    std::minstd_rand random;
@@ -78,12 +76,12 @@ void drainFullRing( benchmark::State & state ) {
    auto const its = Vek::make<CounterSource>( key, allocation );
    its->sums[ 0 ].sizeIs( counters );
    FifoEngine fifo( 0, Hardware::Kora::majorJericho2_, 0, ring.data() );
-   fifo.crpsInfoIs( { .coreAndCrps = { 0, 3 },
+   fifo.crpsInfoIs( { { .coreAndCrps = { 0, 3 },
       .source = its,
       .storageType = CrpsCounters::packetsAndBytes_,
       .numSubEntriesPerFifoEntry = 1,
       .sourceNumEntries = counters,
-      .sums = &its->sums[ 0 ] } );
+      .sums = &its->sums[ 0 ] } } );
    FullRing chip;
 
    std::vector<CrpsEntry> slots( counters );

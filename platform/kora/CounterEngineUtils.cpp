@@ -15,6 +15,13 @@ Vek::Ptr<FeatureIdList> CounterEngineUtils::featuresEnabled(
    return enabled;
 }
 
+bool CounterEngineUtils::isFeatureEnabled( CounterEngineStatus const & status, FeatureId feature ) {
+   for( auto const & [ key, allocation ] : status.sourceAllocationInfo() )
+      if( allocation->featureIdHas( feature ) )
+         return true;
+   return false;
+}
+
 bool CounterEngineUtils::isFeatureSupported( FeatureId feature, FeatureAttributes const & attributes,
    Vek::Ptr<KoraCounterFeatureInfo const> const & info, Vek::Ptr<Kora::Status const> const & status ) {
    auto const majors = status->supportedFapRevMajor();

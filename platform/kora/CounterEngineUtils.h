@@ -13,6 +13,8 @@ struct CounterEngineUtils {
    static Vek::Ptr<FeatureIdList> featuresEnabled(
       Vek::Ptr<CounterEngineStatus const> const & status, Vek::Ptr<FeatureIdList const> const & features );
 
+   static bool isFeatureEnabled( CounterEngineStatus const & status, FeatureId feature );
+
    // Whether some chip of this system can count the feature with these attributes.
    static bool isFeatureSupported( FeatureId feature, FeatureAttributes const & attributes,
       Vek::Ptr<KoraCounterFeatureInfo const> const & info, Vek::Ptr<Kora::Status const> const & status );

@@ -54,7 +54,7 @@ void Agent::doCreateSms() {
    flexCounterAgentSmIs( flexCounterAgentConfigDir(), flexCounterAgentStatusDir(),
       Vek::Ptr<Uxo::Counters::FapInfoDir const>(), flexCounterTableDir(), entityManager() );
    createFeatureSms();
-   auto const entryHandler = Vek::make<CrpsEntryHandler>( counterEngineStatus(), koraStatus(), flexCounterSmDir() );
+   auto const entryHandler = Vek::make<CrpsEntryHandler>( counterEngineStatus(), flexCounterSmDir() );
    auto const accessor = Vek::make<CounterEngineAccessor>(
       koraStatus(), tmMapping(), trafficClassMapping(), counterEngineStatus(), entityManager(), true );
 

@@ -5,6 +5,7 @@
 #include "engine/DebugCommand.h"
 #include "engine/LinecardDma.h"
 #include "env/Env.h"
+#include "kora/CounterEngineUtils.h"
 #include "mem/Dmamem.h"
 
 #include <cmath>
@@ -15,10 +16,11 @@ using Hardware::Kora::CrpsCounters;
 using Hardware::Kora::FapConfig;
 using Hardware::Kora::FapRevMajor;
 using Hardware::Kora::SlotInfo;
+using Hardware::Kora::Counters::CounterEngineUtils;
 
 namespace {
 constexpr Vek::Seconds shortestBreak = 0.1; // between two polls
-constexpr U32 longestAhead = 5;             // polls that a chip waits for others
+constexpr U32 longestWait = 5;              // polls: of a chip for others, and of others for one that misses them
 } // namespace
 
 CounterEngineSm::CounterEngineSm( Vek::Ptr<Status const> const & koraStatus,
@@ -90,7 +92,7 @@ void CounterEngineSm::pollSlot( Vek::String const & slotName, SlotInfo const & s
       doSetupLinecard( slotName, slot );
       its = localSlotInfo_.find( slotName );
    }
-   updateFaps( its->second, slot );
+   updateFaps( slotName, its->second, slot );
    for( auto const & [ fapName, config ] : cellConfig->fapConfig() ) {
       bool drained = false;
       try {
@@ -99,8 +101,11 @@ void CounterEngineSm::pollSlot( Vek::String const & slotName, SlotInfo const & s
          VEK_TRACE( engineTrace, 0, " SIGBUS caught on: ", slotName, ", ", fapName, " register 0x",
             Vek::hex( gone.address ) );
       }
+      FapId const fapId = koraStatus_->fapIdForFapName( fapName );
       if( !drained )
-         counterEnginePollStatus_->missedFapIs( koraStatus_->fapIdForFapName( fapName ) );
+         counterEnginePollStatus_->missedFapIs( fapId );
+      if( auto const fap = its->second.counterProcFapInfo.find( fapId ); fap != its->second.counterProcFapInfo.end() )
+         fap->second.pollsMissed = drained ? 0 : fap->second.pollsMissed + 1;
    }
 }
 
@@ -129,17 +134,16 @@ bool CounterEngineSm::pollFap( Vek::String const & slotName, LocalSlotInfo & slo
    VEK_TRACE( engineTrace, 3, "doProcessFifoDma fapId ", fapId );
    FLIT( perfTestLog(), "perfTest: fapStart" );
    RaiiDurationStatTracker const fapTimer( statTrackers_->fapProcessTime );
-   using Hardware::Kora::CounterEngineStatusDir;
-   auto const running = fapStatusDir_ ? fapStatusDir_->entity<CounterEngineStatusDir const>( slotName ) : nullptr;
-   auto const fapStatus = running ? running->counterEngineStatus( config.name() ) : nullptr;
-   if( !fapStatus || !isAhead( *fapStatus ) )
-      its->second.pollsAhead = 0;
-   else if( ++its->second.pollsAhead <= longestAhead )
+   CounterProcessorFapInfo & fap = its->second;
+   auto const running = fapStatus( slotName, fapId );
+   if( !running || !isAhead( *running ) )
+      fap.pollsAhead = 0;
+   else if( ++fap.pollsAhead <= longestWait )
       return false;
+   if( auto const sources = counterSources( slotName, fapId ); sources != fap.counterSources() )
+      fap.counterSourcesAre( sources, *counterAccessor_ );
    bool drained = true;
-   for( FifoEngine & fifo : its->second.fifoEngine() ) {
-      if( fapStatus )
-         fifo.updateOwners( *fapStatus );
+   for( FifoEngine & fifo : fap.fifoEngine() ) {
       RaiiDurationStatTracker const fifoTimer( statTrackers_->fifoProcessTime );
       drained &= fifo.doProcessHostmemFifo( *chip, slot.genTime, *entryHandler_ );
    }
@@ -147,17 +151,17 @@ bool CounterEngineSm::pollFap( Vek::String const & slotName, LocalSlotInfo & slo
    return drained;
 }
 
-// The chip counts for a source that isn't published as it runs there, since other chips are later. Its records are
-// somebody's then, so they wait in the ring. What is being disabled can't wait: the publication does so for its drain.
+// The chip counts a feature that isn't enabled yet, since other chips are later. Its records are somebody's then, so they
+// wait in the ring. What is being disabled can't wait: the publication does so for its drain.
 bool CounterEngineSm::isAhead( Hardware::Kora::CounterEngineFapStatus const & chip ) const {
-   bool ahead = false;
-   for( auto const & [ key, allocation ] : chip.sourceAllocationInfo() ) {
+   for( auto const & [ key, allocation ] : chip.sourceAllocationInfo() )
       if( !chip.startedSourceAllocationInfoHas( key ) )
          return false;
-      auto const & published = counterEngineStatus_->sourceAllocationInfo( key );
-      ahead |= allocation != published && !allocation->isEqual( published );
-   }
-   return ahead;
+   for( auto const & [ key, allocation ] : chip.startedSourceAllocationInfo() )
+      for( FeatureId const feature : allocation->featureId() )
+         if( !CounterEngineUtils::isFeatureEnabled( *counterEngineStatus_.get(), feature ) )
+            return true;
+   return false;
 }
 
 // ---- Cards ----
@@ -171,7 +175,7 @@ FapRevMajor CounterEngineSm::fapRevMajor( SlotInfo const & slot ) const {
 }
 
 // Chips come and go while their card stays. One of another kind than its neighbours has no place in their memory.
-void CounterEngineSm::updateFaps( LocalSlotInfo & its, SlotInfo const & slot ) {
+void CounterEngineSm::updateFaps( Vek::String const & slotName, LocalSlotInfo & its, SlotInfo const & slot ) {
    for( U32 chip = 0; chip < slot.numChips; ++chip ) {
       FapId const fapId = slot.firstFapId + chip;
       bool const known = koraStatus_->fapRevision( fapId ).majorRev == its.major;
@@ -186,8 +190,7 @@ void CounterEngineSm::updateFaps( LocalSlotInfo & its, SlotInfo const & slot ) {
       auto & fap =
          its.counterProcFapInfo.try_emplace( fapId, fapId, chip, its.major, its.dmaPa, its.linecardDma.get() )
             .first->second;
-      for( auto const & [ key, source ] : counterSource_ )
-         fap.doSetupCounterSource( source, *counterAccessor_ );
+      fap.counterSourcesAre( counterSources( slotName, fapId ), *counterAccessor_ );
    }
 }
 
@@ -218,13 +221,6 @@ void CounterEngineSm::doCleanupLinecard( Vek::String const & slotName ) {
       VEK_TRACE( engineTrace, 4, "Clean fap ", fapId );
 }
 
-template<class Visit>
-void CounterEngineSm::forEachFap( Visit const & visit ) {
-   for( auto & [ name, slot ] : localSlotInfo_ )
-      for( auto & [ fapId, fap ] : slot.counterProcFapInfo )
-         visit( fap );
-}
-
 // ---- Sources ----
 
 void CounterEngineSm::handleCounterSource( SourceAndFapType const & key ) {
@@ -235,6 +231,43 @@ void CounterEngineSm::handleCounterSource( SourceAndFapType const & key ) {
    doCleanupCounterSource( key );
    if( allocated )
       doSetupCounterSource( key );
+   for( auto & [ slotName, slot ] : localSlotInfo_ )
+      for( auto & [ fapId, fap ] : slot.counterProcFapInfo )
+         fap.counterSourcesAre( counterSources( slotName, fapId ), *counterAccessor_ );
+   std::erase_if( unpublishedSource_, []( auto const & source ) { return source->heldOnce(); } );
+}
+
+Vek::Ptr<Hardware::Kora::CounterEngineFapStatus const> CounterEngineSm::fapStatus(
+   Vek::String const & slotName, FapId fapId ) const {
+   using Hardware::Kora::CounterEngineStatusDir;
+   auto const slot = fapStatusDir_ ? fapStatusDir_->entity<CounterEngineStatusDir const>( slotName ) : nullptr;
+   return slot ? slot->counterEngineStatus( koraStatus_->fapName( fapId ) ) : nullptr;
+}
+
+// By which a chip counts. Sources that it has, if only to disable them, come before those that may wait for an engine.
+std::vector<Vek::Ptr<CounterSource>> CounterEngineSm::counterSources( Vek::String const & slotName, FapId fapId ) {
+   std::vector<Vek::Ptr<CounterSource>> sources;
+   if( auto const running = fapStatus( slotName, fapId ) ) {
+      for( auto const & [ key, allocation ] : running->sourceAllocationInfo() )
+         sources.push_back( counterSource( allocation ) );
+      for( auto const & [ key, allocation ] : running->startedSourceAllocationInfo() )
+         if( !running->sourceAllocationInfoHas( key ) )
+            sources.push_back( counterSource( allocation ) );
+   } else
+      for( auto const & [ key, source ] : counterSource_ )
+         sources.push_back( source );
+   return sources;
+}
+
+Vek::Ptr<CounterSource> CounterEngineSm::counterSource(
+   Hardware::Kora::CrpsSourceAllocationInfoPtr const & allocation ) {
+   auto const its = counterSource_.find( allocation->srcAndFapType() );
+   if( its != counterSource_.end() && allocation->isEqual( its->second->allocation ) )
+      return its->second;
+   for( auto const & source : unpublishedSource_ )
+      if( allocation->isEqual( source->allocation ) )
+         return source;
+   return unpublishedSource_.emplace_back( Vek::make<CounterSource>( allocation->srcAndFapType(), allocation ) );
 }
 
 void CounterEngineSm::doSetupCounterSource( SourceAndFapType const & key ) {
@@ -245,8 +278,6 @@ void CounterEngineSm::doSetupCounterSource( SourceAndFapType const & key ) {
    counterSource_[ key ] = source;
    statTrackers_->perSourceEntryHandlerStatTrackerIs( key, source->sourceStatTracker );
    counterAccessor_->setupCrpsMem( key );
-   forEachFap( [ & ]( CounterProcessorFapInfo & fap ) { fap.doSetupCounterSource( source, *counterAccessor_ ); } );
-
    auto const drainStatus = counterEnginePollStatus_->crpsDrainStatusIs( key );
    drainStatus->minPollsForDrainIs( minPollsForCrpsDrain() );
    drainStatus->nextDrainPollCountIs( counterEnginePollStatus_->pollCount() + drainStatus->minPollsForDrain() );
@@ -259,7 +290,6 @@ void CounterEngineSm::doCleanupCounterSource( SourceAndFapType const & key ) {
    VEK_TRACE( engineTrace, 0, "doCleanupCounterSource srcFapType: ", key );
    auto const & source = node.mapped();
    counterEnginePollStatus_->crpsDrainStatusDel( key );
-   forEachFap( [ & ]( CounterProcessorFapInfo & fap ) { fap.doCleanupCounterSource( *source ); } );
    counterAccessor_->cleanupCrpsMem( key );
    statTrackers_->perSourceEntryHandlerStatTrackerDel( key );
    VEK_TRACE( engineTrace, 0, "doCleanupCounterSource ", key, " stats: ", source->sourceStatTracker->pretty() );
@@ -285,10 +315,18 @@ U32 CounterEngineSm::minPollsForCrpsDrain() const {
    return period >= 1 && period <= 5 ? static_cast<U32>( std::ceil( 5 / period ) ) + 2 : 3;
 }
 
+// A poll that a chip has missed is none for the sources of its family. One that stays away holds up nobody for ever.
 void CounterEngineSm::updateCrpsDrainStatus() {
+   std::set<Hardware::Kora::FapType> missed;
+   for( auto const & [ name, slot ] : localSlotInfo_ )
+      for( auto const & [ fapId, fap ] : slot.counterProcFapInfo )
+         if( fap.pollsMissed && fap.pollsMissed <= longestWait )
+            missed.insert( Hardware::Kora::fapRevToFapType( { slot.major } ) );
    U32 const pollCount = counterEnginePollStatus_->pollCount();
    for( auto const & [ key, drainStatus ] : counterEnginePollStatus_->crpsDrainStatus() )
-      if( pollCount >= drainStatus->nextDrainPollCount() ) {
+      if( missed.contains( key.fapType ) )
+         drainStatus->nextDrainPollCountInc( 1 );
+      else if( pollCount >= drainStatus->nextDrainPollCount() ) {
          drainStatus->versionInc( 1 );
          drainStatus->nextDrainPollCountIs( pollCount + drainStatus->minPollsForDrain() );
       }

@@ -7,10 +7,10 @@
 //  - So is each of its chips: one that isn't known, or isn't there any more, leaves the others alone.
 //  - A chip that vanishes costs the rest of its own poll and nothing else; the next poll tries again. Who waits for a
 //    drain is told which chips have missed it.
-//  - When a source's allocation changes, its engines have been exchanged on every chip before the publisher's call
-//    returns.
+//  - What a chip counts is read by the allocation that this chip has, as it reports itself: others may be earlier or
+//    later, or out of reach. Where none reports, the published one holds, at once when it changes.
 //  - counterEnginePollStatus tells others how far the polls have come. A source's version there rises after at least
-//    5 seconds' worth of polls: by then all that its engines had counted before has been read.
+//    5 seconds' worth of polls that have reached each chip: by then all that its engines had counted before has been read.
 
 #include "engine/CounterEngineStatTrackers.h"
 #include "engine/CounterProcessorFapInfo.h"
@@ -59,15 +59,17 @@ class CounterEngineSm : public Vek::Entity {
    bool pollFap( Vek::String const & slotName, LocalSlotInfo & slot, Hardware::Kora::FapConfig const & config );
    bool isAhead( Hardware::Kora::CounterEngineFapStatus const & chip ) const;
    Hardware::Kora::FapRevMajor fapRevMajor( Hardware::Kora::SlotInfo const & slot ) const;
-   void updateFaps( LocalSlotInfo & its, Hardware::Kora::SlotInfo const & slot );
+   void updateFaps( Vek::String const & slotName, LocalSlotInfo & its, Hardware::Kora::SlotInfo const & slot );
    void doSetupLinecard( Vek::String const & slotName, Hardware::Kora::SlotInfo const & slot );
    void doCleanupLinecard( Vek::String const & slotName );
 
    void handleCounterSource( SourceAndFapType const & key );
    void doSetupCounterSource( SourceAndFapType const & key );
    void doCleanupCounterSource( SourceAndFapType const & key );
-   template<class Visit>
-   void forEachFap( Visit const & visit );
+   Vek::Ptr<CounterSource> counterSource( Hardware::Kora::CrpsSourceAllocationInfoPtr const & allocation );
+   Vek::Ptr<Hardware::Kora::CounterEngineFapStatus const> fapStatus(
+      Vek::String const & slotName, FapId fapId ) const;
+   std::vector<Vek::Ptr<CounterSource>> counterSources( Vek::String const & slotName, FapId fapId );
 
    void handlePeriodPoll();
    void scheduleNextPoll();
@@ -81,7 +83,8 @@ class CounterEngineSm : public Vek::Entity {
    Vek::Ptr<CrpsEntryHandler> const entryHandler_;
    Vek::Ptr<Vek::Dir const> const fapStatusDir_;
    Vek::Ptr<CounterEngineStatTrackers> const statTrackers_ = Vek::make<CounterEngineStatTrackers>();
-   std::map<SourceAndFapType, Vek::Ptr<CounterSource>> counterSource_;
+   std::map<SourceAndFapType, Vek::Ptr<CounterSource>> counterSource_; // as published
+   std::vector<Vek::Ptr<CounterSource>> unpublishedSource_;            // as some chips still have it, or already
    std::map<Vek::String, LocalSlotInfo> localSlotInfo_;
    Vek::Seconds lastPollTime_ = 0;
    Vek::Ptr<Ozy::AgentSocketHandlerSm> const agentsocketSm_;

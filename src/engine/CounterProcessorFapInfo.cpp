@@ -6,10 +6,8 @@
 namespace KoraCounters {
 
 using Hardware::Kora::CounterEntry;
-using Hardware::Kora::CrpsChunkInfo;
 using Hardware::Kora::CrpsCounters;
 using Hardware::Kora::FapRevMajor;
-using Hardware::Kora::Counters::CoreCrpsInfo;
 
 namespace {
 
@@ -43,68 +41,64 @@ CounterProcessorFapInfo::CounterProcessorFapInfo(
    }
 }
 
-bool CounterProcessorFapInfo::counts( CounterSource const & source, char const * operation ) const {
-   if( source.key.fapType != fapType_ )
-      return false;
-   bool const byFifo = allocUsesFifoDmaToSupe( source.allocation );
-   if( !byFifo )
-      VEK_TRACE( engineTrace, 3, operation, " Ignoring non-counter source allocation ", source.key.crpsSource );
-   return byFifo;
-}
-
-// With the engine's FIFO, its chunk's index, and how many counters the chunks before have.
-template<class Visit>
-void CounterProcessorFapInfo::forEachEngine( CounterSource const & source, Visit const & visit ) {
-   U32 before = 0;
-   for( auto const & [ index, chunk ] : source.allocation->chunkInfo() ) {
-      for( auto const & [ core, engine ] : chunk->coreCrpsInfo() )
-         if( core < crpsCounters_.maxNumCores() )
-            visit( fifoEngine_.at( crpsCounters_.fifoIdForCrps( core, engine.crpsId ) ), engine, index, before );
-      before += chunk->size();
-   }
+void CounterProcessorFapInfo::counterSourcesAre(
+   std::vector<Vek::Ptr<CounterSource>> const & sources, CounterEngineAccessor const & accessor ) {
+   for( auto const & source : counterSources_ )
+      if( std::find( sources.begin(), sources.end(), source ) == sources.end() )
+         VEK_TRACE(
+            engineTrace, 0, "doCleanupCounterSource fapId: ", fapId_, " CounterSource: ", source->key.crpsSource );
+   counterSources_ = sources;
+   Engines engines( fifoEngine_.size() );
+   for( auto const & source : sources )
+      if( source->key.fapType == fapType_ )
+         doSetupCounterSource( source, accessor, engines );
+   for( std::size_t fifo = 0; fifo != engines.size(); ++fifo )
+      fifoEngine_[ fifo ].crpsInfoIs( engines[ fifo ] );
 }
 
 void CounterProcessorFapInfo::doSetupCounterSource(
-   Vek::Ptr<CounterSource> const & source, CounterEngineAccessor const & accessor ) {
-   if( !counts( *source, "doSetupCounterSource" ) )
-      return;
+   Vek::Ptr<CounterSource> const & source, CounterEngineAccessor const & accessor, Engines & engines ) const {
    auto const & crpsSource = source->key.crpsSource;
+   auto const & allocation = *source->allocation;
    VEK_TRACE( engineTrace, 0, "doSetupCounterSource fapId: ", fapId_, " crpsSource: ", crpsSource );
+   if( !allocUsesFifoDmaToSupe( source->allocation ) ) {
+      VEK_TRACE( engineTrace, 3, "doSetupCounterSource Ignoring non-counter source allocation" );
+      return;
+   }
    auto const storage = storageTypeOf( *source, crpsCounters_ );
    U32 const entriesPerCounter = crpsCounters_.entriesPerCounter( storage );
-   U32 const entries = entriesPerCounter * source->allocation->numEntries();
+   U32 const entries = entriesPerCounter * allocation.numEntries();
    U32 const coreBytes = crpsCounters_.countersMemSizePerCore( crpsSource );
-   auto * const memory = static_cast<std::byte *>( accessor.currentShmemPtr( { fapId_, crpsSource } ) );
+   // The memory goes with what is published, which may be another allocation than the chip's.
+   auto * const memory = accessor.sourceAllocationInfoPtrHas( source->key )
+      ? static_cast<std::byte *>( accessor.currentShmemPtr( { fapId_, crpsSource } ) )
+      : nullptr;
    VEK_ASSERT( !memory || entries <= coreBytes / sizeof( CounterEntry ), crpsSource, " has ", entries, " entries" );
 
-   forEachEngine( *source, [ & ]( FifoEngine & fifo, CoreCrpsInfo const & engine, U8 chunk, U32 before ) {
-      CrpsInfo its{ .coreAndCrps = engine,
-         .source = source,
-         .chunk = chunk,
-         .storageType = storage,
-         .runsOn = crpsSource.sourceType == Hardware::Kora::Counters::sample_,
-         .numSubEntriesPerFifoEntry = crpsCounters_.subEntriesPerFifoEntry( storage ),
-         .shift = entriesPerCounter * before,
-         .sourceNumEntries = entries,
-         .sums = &source->sums[ engine.localCoreId ] };
-      if( memory )
-         its.shmemAddr = reinterpret_cast<CounterEntry *>( memory + engine.localCoreId * coreBytes );
-      its.sums->sizeIs( entries );
-      fifo.crpsInfoIs( its );
-      VEK_TRACE( engineTrace, 0, " fapId: ", fapId_, " crpsSource: ", crpsSource, " crpsId: ", engine.crpsId,
-         " coreId: ", engine.localCoreId, " counter shift: ", its.shift,
-         " coreOffset: ", memory ? engine.localCoreId * coreBytes : 0,
-         " countersMemSize: ", crpsCounters_.countersMemSize( crpsSource ),
-         " current crps shmem addr: ", its.shmemAddr );
-   } );
-}
-
-void CounterProcessorFapInfo::doCleanupCounterSource( CounterSource const & source ) {
-   if( !counts( source, "doCleanupCounterSource" ) )
-      return;
-   VEK_TRACE( engineTrace, 0, "doCleanupCounterSource fapId: ", fapId_, " CounterSource: ", source.key.crpsSource );
-   forEachEngine(
-      source, []( FifoEngine & fifo, CoreCrpsInfo const & engine, U8, U32 ) { fifo.crpsInfoDel( engine ); } );
+   U32 shift = 0; // counters of the chunks before
+   for( auto const & [ index, chunk ] : allocation.chunkInfo() ) {
+      for( auto const & [ core, engine ] : chunk->coreCrpsInfo() ) {
+         if( core >= crpsCounters_.maxNumCores() )
+            continue;
+         CrpsInfo its{ .coreAndCrps = engine,
+            .source = source,
+            .storageType = storage,
+            .runsOn = crpsSource.sourceType == Hardware::Kora::Counters::sample_,
+            .numSubEntriesPerFifoEntry = crpsCounters_.subEntriesPerFifoEntry( storage ),
+            .shift = shift,
+            .sourceNumEntries = entries,
+            .sums = &source->sums[ core ] };
+         if( memory )
+            its.shmemAddr = reinterpret_cast<CounterEntry *>( memory + core * coreBytes );
+         its.sums->sizeIs( entries );
+         engines.at( crpsCounters_.fifoIdForCrps( core, engine.crpsId ) ).push_back( its );
+         VEK_TRACE( engineTrace, 0, " fapId: ", fapId_, " crpsSource: ", crpsSource, " crpsId: ", engine.crpsId,
+            " coreId: ", core, " counter shift: ", shift, " coreOffset: ", memory ? core * coreBytes : 0,
+            " countersMemSize: ", crpsCounters_.countersMemSize( crpsSource ),
+            " current crps shmem addr: ", its.shmemAddr );
+      }
+      shift += entriesPerCounter * chunk->size();
+   }
 }
 
 } // namespace KoraCounters

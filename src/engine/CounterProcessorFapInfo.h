@@ -17,26 +17,32 @@ class CounterProcessorFapInfo {
 
    CounterProcessorFapInfo( CounterProcessorFapInfo const & ) = delete;
 
-   // The engines of a source; nothing for a source of another family.
-   void doSetupCounterSource( Vek::Ptr<CounterSource> const & source, CounterEngineAccessor const & accessor );
-   void doCleanupCounterSource( CounterSource const & source );
+   // What the chip counts by; sources of other families are ignored. While a source still waits for an engine that
+   // another one holds, the latter comes first.
+   void counterSourcesAre(
+      std::vector<Vek::Ptr<CounterSource>> const & sources, CounterEngineAccessor const & accessor );
+
+   std::vector<Vek::Ptr<CounterSource>> const & counterSources() const { return counterSources_; }
 
    std::deque<FifoEngine> & fifoEngine() { return fifoEngine_; }
    std::deque<FifoEngine> const & fifoEngine() const { return fifoEngine_; }
 
    bool measureOneDma = false; // set and shown by the debug commands
    bool measureAllDma = false;
-   U32 pollsAhead = 0; // that have left its records to a publication to come
+   U32 pollsAhead = 0;  // that have left its records to a publication to come
+   U32 pollsMissed = 0; // in a row, for whatever reason
 
  private:
-   bool counts( CounterSource const & source, char const * operation ) const;
-   template<class Visit>
-   void forEachEngine( CounterSource const & source, Visit const & visit );
+   using Engines = std::vector<std::vector<CrpsInfo>>; // by FIFO id
+
+   void doSetupCounterSource(
+      Vek::Ptr<CounterSource> const & source, CounterEngineAccessor const & accessor, Engines & engines ) const;
 
    FapId const fapId_;
    Hardware::Kora::FapType const fapType_;
    Hardware::Kora::CrpsCounters const & crpsCounters_;
    std::deque<FifoEngine> fifoEngine_; // by FIFO id
+   std::vector<Vek::Ptr<CounterSource>> counterSources_;
 };
 
 } // namespace KoraCounters

@@ -1,5 +1,5 @@
 #pragma once
-// A counter source as the engine has set it up for the chips of one family. What the chips' engines need of it, they
+// A counter source with one of its allocations, which chips of one family count by. What their engines need of it, they
 // share.
 
 #include "agent/StatTracker.h"
@@ -17,7 +17,7 @@ struct CounterSource : Vek::Entity {
         allocation( itsAllocation ) {}
 
    Hardware::Kora::SourceAndFapType const key;
-   Hardware::Kora::CrpsSourceAllocationInfoPtr const allocation; // as it was then; the published one may be newer
+   Hardware::Kora::CrpsSourceAllocationInfoPtr const allocation;
    Vek::Ptr<DurationStatTracker> const sourceStatTracker = Vek::make<DurationStatTracker>(); // of the feature's work
    std::map<Hardware::Kora::LocalCoreId, CrpsSums> sums;
 };

@@ -1,13 +1,14 @@
 #include "engine/CrpsEntryHandler.h"
 
 #include "flitlogger/Pairedlog.h"
+#include "kora/CounterEngineUtils.h"
 #include "kora/CrpsCounters.h"
 
 namespace KoraCounters {
 
 using Flitlogger::defaultFlitloggerHandle;
 using Hardware::Kora::CrpsCounters;
-using Hardware::Kora::FapType;
+using Hardware::Kora::Counters::CounterEngineUtils;
 
 namespace {
 
@@ -36,41 +37,39 @@ bool takes( FeatureId feature, Hardware::Kora::Counters::CrpsSource const & sour
 } // namespace
 
 CrpsEntryHandler::CrpsEntryHandler( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & counterEngineStatus,
-   Vek::Ptr<Hardware::Kora::Status const> const & koraStatus, Vek::Ptr<FlexCounterSmDir> const & flexCounterSmDir )
+   Vek::Ptr<FlexCounterSmDir> const & flexCounterSmDir )
    : counterEngineStatus_( counterEngineStatus ),
-     koraStatus_( koraStatus ),
      flexCounterSmDir_( flexCounterSmDir ) {}
 
-FeatureId CrpsEntryHandler::crpsEntryFeature( CrpsSource const & source, FapId fap ) const {
-   FapType const type = koraStatus_->fapType( fap );
-   auto const & allocation = counterEngineStatus_->sourceAllocationInfo( { source, type } );
-   if( !allocation ) {
-      FLIT( defaultFlitloggerHandle, "No sourceAllocationInfo found for sourceType ", source.pretty(),
-         " and fapType ", U32{ type } );
-      return FlexCounters::Invalid_;
-   }
-   if( !allocation->featureIds() ) {
+FeatureId CrpsEntryHandler::crpsEntryFeature( Allocation const & allocation ) const {
+   auto const & [ source, fapType ] = allocation.srcAndFapType();
+   if( !allocation.featureIds() ) {
       FLIT( defaultFlitloggerHandle, "No features found for sourceType ", source.pretty(), " and fapType ",
-         U32{ type } );
+         U32{ fapType } );
       return FlexCounters::Invalid_;
    }
    // Features that split their source's memory can't be told apart here. Of those that share it, the first one that has
    // somebody to take the counts gets them.
-   FeatureId const primary = allocation->primaryFeatureId();
-   if( allocation->featureIds() == 1 )
-      return primary;
-   if( !CrpsCounters::isSharedCrpsMemRangeFeature( primary ) )
+   if( allocation.featureIds() != 1 && !CrpsCounters::isSharedCrpsMemRangeFeature( allocation.primaryFeatureId() ) )
       return FlexCounters::Invalid_;
-   for( FeatureId const feature : allocation->featureId() )
-      if( takes( feature, source ) && flexCounterSmDir_->flexCounterSmTableHas( feature ) )
-         return feature;
-   return primary;
+   FeatureId enabled = FlexCounters::Invalid_;
+   for( FeatureId const feature : allocation.featureId() )
+      if( CounterEngineUtils::isFeatureEnabled( *counterEngineStatus_, feature ) ) {
+         if( takes( feature, source ) && flexCounterSmDir_->flexCounterSmTableHas( feature ) )
+            return feature;
+         enabled = feature;
+      }
+   if( !enabled )
+      FLIT( defaultFlitloggerHandle, "No sourceAllocationInfo found for sourceType ", source.pretty(),
+         " and fapType ", U32{ fapType } );
+   return enabled;
 }
 
 void CrpsEntryHandler::handleCrpsEntries(
-   CrpsSource const & source, FapId fap, LocalCoreId core, CrpsSums & sums ) const {
+   Allocation const & allocation, FapId fap, LocalCoreId core, CrpsSums & sums ) const {
    Flitlogger::BlockTimer const timer( defaultFlitloggerHandle, "handleCrpsEntries" );
-   FeatureId const feature = crpsEntryFeature( source, fap );
+   auto const & source = allocation.srcAndFapType().crpsSource;
+   FeatureId const feature = crpsEntryFeature( allocation );
    VEK_ASSERT( !feature || CrpsCounters::useFifoDmaToSupe( feature ), "feature ", feature,
       " not expected to have sent FIFO DMA updates to supervisor" );
    bool const taken = takes( feature, source );

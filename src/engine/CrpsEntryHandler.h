@@ -1,6 +1,7 @@
 #pragma once
-// Hands the counts of a source to the state machine of the feature that owns it. Counts that nobody takes are
-// dropped, with a line in the fast trace; so is a count at which the machine throws, alone.
+// Hands the counts of a source to the state machine of the feature that owns it, by the allocation that the chip counted
+// by. Counts that nobody takes are dropped, with a line in the fast trace: also those of a feature that isn't enabled
+// any more, or not yet. So is a count at which the machine throws, alone.
 
 #include "engine/CrpsSums.h"
 #include "engine/FlexCounterControlSm.h"
@@ -9,21 +10,19 @@ namespace KoraCounters {
 
 class CrpsEntryHandler : public Vek::Entity {
  public:
-   using CrpsSource = Hardware::Kora::Counters::CrpsSource;
+   using Allocation = Hardware::Kora::CrpsSourceAllocationInfo;
 
    CrpsEntryHandler( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & counterEngineStatus,
-      Vek::Ptr<Hardware::Kora::Status const> const & koraStatus,
       Vek::Ptr<FlexCounterSmDir> const & flexCounterSmDir );
 
    // Empties the sums: those of one source on one core.
-   void handleCrpsEntries( CrpsSource const & source, FapId fap, LocalCoreId core, CrpsSums & sums ) const;
+   void handleCrpsEntries( Allocation const & allocation, FapId fap, LocalCoreId core, CrpsSums & sums ) const;
 
  private:
    // Invalid_ where none can be told.
-   FeatureId crpsEntryFeature( CrpsSource const & source, FapId fap ) const;
+   FeatureId crpsEntryFeature( Allocation const & allocation ) const;
 
    Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const counterEngineStatus_;
-   Vek::Ptr<Hardware::Kora::Status const> const koraStatus_;
    Vek::Ptr<FlexCounterSmDir> const flexCounterSmDir_;
 };
 

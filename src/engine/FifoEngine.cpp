@@ -11,7 +11,6 @@ namespace KoraCounters {
 using Flitlogger::defaultFlitloggerHandle;
 using Hardware::Kora::CrpsCounters;
 using Hardware::Kora::FapRevMajor;
-using Hardware::Kora::Counters::CoreCrpsInfo;
 
 namespace {
 constexpr U32 ringEntries = CrpsCounters::hostmemEntries();
@@ -20,17 +19,6 @@ constexpr U32 single = CrpsCounters::single_;
 constexpr U32 packetsOnly = CrpsCounters::packets_;
 constexpr U32 both = CrpsCounters::packetsAndBytes_;
 constexpr U32 maximum = CrpsCounters::maximum_;
-
-bool sameFeatures(
-   Hardware::Kora::CrpsSourceAllocationInfo const & one, Hardware::Kora::CrpsSourceAllocationInfo const & other ) {
-   if( &one == &other )
-      return true;
-   for( FeatureId const feature : one.featureId() )
-      if( !other.featureIdHas( feature ) )
-         return false;
-   return one.featureIds() == other.featureIds();
-}
-
 } // namespace
 
 FifoEngine::FifoEngine( FapId fapId, FapRevMajor major, U16 fifoId, U32 * ring )
@@ -72,39 +60,21 @@ void FifoEngine::layoutIs() {
 
 // ---- Engines ----
 
-void FifoEngine::crpsInfoIs( CrpsInfo const & engine ) {
-   CrpsInfo & its = crpsInfo_.at( layout_->engineNumber( engine.coreAndCrps ) );
-   VEK_ASSERT( !its.sums, "engine ", engine.coreAndCrps, " counts for ", its.source->key, " already" );
-   VEK_ASSERT( layout_->packetsWidth[ engine.storageType ], "FAP ", fapId_,
-      " does not support storageType: ", engine.storageType );
-   its = engine;
-   its.sourceStorageType = engine.storageType;
-   if( active() )
-      return;
-   indexMap_.emplace( fapId_, fifoId_ );
-   VEK_TRACE( engineTrace, 0, "handleCrpsAndCore fapId: ", fapId_, " fifo: ", fifoId_,
-      " activated indexMapAddr: ", static_cast<void *>( &**indexMap_ ) );
-}
-
-void FifoEngine::crpsInfoDel( CoreCrpsInfo const & engine ) {
-   crpsInfo_.at( layout_->engineNumber( engine ) ) = {};
-   if( std::none_of( crpsInfo_.begin(), crpsInfo_.end(), []( CrpsInfo const & its ) { return its.sums; } ) )
+void FifoEngine::crpsInfoIs( std::vector<CrpsInfo> const & engines ) {
+   crpsInfo_.assign( layout_->engines(), {} );
+   for( CrpsInfo const & engine : engines ) {
+      VEK_ASSERT( layout_->packetsWidth[ engine.storageType ], "FAP ", fapId_,
+         " does not support storageType: ", engine.storageType );
+      CrpsInfo & its = crpsInfo_.at( layout_->engineNumber( engine.coreAndCrps ) );
+      if( !its.sums )
+         its = engine;
+   }
+   if( engines.empty() )
       indexMap_.reset();
-}
-
-void FifoEngine::updateOwners( Hardware::Kora::CounterEngineFapStatus const & chip ) {
-   for( CrpsInfo & its : crpsInfo_ ) {
-      auto const counts = [ & ]( Hardware::Kora::CrpsSourceAllocationInfoPtr const & allocation ) {
-         auto const chunk = allocation && sameFeatures( *allocation, *its.source->allocation )
-            ? allocation->chunkInfo( its.chunk )
-            : nullptr;
-         return chunk && chunk->coreCrpsInfo( its.coreAndCrps.localCoreId ) == its.coreAndCrps;
-      };
-      if( its.sums )
-         its.storageType = counts( chip.sourceAllocationInfo( its.source->key ) )
-               || counts( chip.startedSourceAllocationInfo( its.source->key ) )
-            ? its.sourceStorageType
-            : CrpsCounters::CounterStorageType();
+   else if( !active() ) {
+      indexMap_.emplace( fapId_, fifoId_ );
+      VEK_TRACE( engineTrace, 0, "handleCrpsAndCore fapId: ", fapId_, " fifo: ", fifoId_,
+         " activated indexMapAddr: ", static_cast<void *>( &**indexMap_ ) );
    }
 }
 
@@ -302,7 +272,7 @@ void FifoEngine::handOver( CrpsEntryHandler const & entryHandler ) {
          FLIT( perfTestLog(), "perfTest mapSize=", engine.sums->size() );
          RaiiDurationStatTracker const timer( engine.source->sourceStatTracker );
          entryHandler.handleCrpsEntries(
-            engine.source->key.crpsSource, fapId_, engine.coreAndCrps.localCoreId, *engine.sums );
+            *engine.source->allocation, fapId_, engine.coreAndCrps.localCoreId, *engine.sums );
       }
 }
 
@@ -324,8 +294,7 @@ void FifoEngine::handleInvalidEntry( CrpsInfo const & engine, Record record, U32
 }
 
 void FifoEngine::handleUnknownEngine( Record record, U32 const * place ) const {
-   if( tellsNothing( record )
-      || crpsInfo_[ layout_->engineNumber( record ) ].sums ) // or on its way to another source
+   if( tellsNothing( record ) )
       return;
    VEK_TRACE( engineTrace, 0, crpsId( record ) > 33 ? "Invalid" : "Unexpected", layout_->core.width ? " core or" : "",
       " CRPS id while processing counters in fifo Fap: ", fapId_, " fifo: ", fifoId_,

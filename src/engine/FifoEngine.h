@@ -32,9 +32,7 @@ namespace KoraCounters {
 struct CrpsInfo {
    Hardware::Kora::Counters::CoreCrpsInfo coreAndCrps;
    Vek::Ptr<CounterSource> source;
-   U8 chunk = 0;                                                      // of the source's allocation
    Hardware::Kora::CrpsCounters::CounterStorageType storageType = {}; // 0: its records are nobody's
-   Hardware::Kora::CrpsCounters::CounterStorageType sourceStorageType = {};
    bool runsOn = false; // its records give the count so far, not what has been added
    U16 numSubEntriesPerFifoEntry = 0;
    U32 shift = 0;
@@ -49,12 +47,8 @@ class FifoEngine {
 
    FifoEngine( Hardware::Kora::FapId fapId, Hardware::Kora::FapRevMajor major, U16 fifoId, U32 * ring );
 
-   void crpsInfoIs( CrpsInfo const & engine );
-   void crpsInfoDel( Hardware::Kora::Counters::CoreCrpsInfo const & engine );
-
-   // The chip tells what it runs. An engine that it has given to another source, or to other features, counts for nobody
-   // until everybody is told of that.
-   void updateOwners( Hardware::Kora::CounterEngineFapStatus const & chip );
+   // All that write into it from now on. Of two entries for an engine the first one holds.
+   void crpsInfoIs( std::vector<CrpsInfo> const & engines );
 
    bool active() const { return indexMap_.has_value(); } // while it has an engine
 

@@ -19,6 +19,12 @@ struct CounterEngine : EngineTest {
       return names;
    }
 
+   Vek::Ptr<CounterEngineFapStatus> statusOf( Sim::Card const & card ) const { // what the chip says
+      return running->createEntity( card.slotName(), Vek::type<CounterEngineStatusDir>() )
+         .cast<CounterEngineStatusDir>()
+         ->counterEngineStatusIs( card.fapName() );
+   }
+
    void count( Sim::Card const & card, U32 engine, U32 chip = 0 ) {
       card.chip( chip )->count( { flex, { 1, engine }, 7 }, 64 );
    }
@@ -121,60 +127,62 @@ TEST_F( CounterEngine, sharedSourcesBelongToWhoeverTakesTheirCounts ) {
    EXPECT_EQ( recorder->counts.begin()->first.feature, SubIntfL3Ingress_ );
 }
 
-// The chip has given the engine to another source, and nobody has been told yet.
-TEST_F( CounterEngine, recordsOfAnEngineThatMovesAreNobodysUntilThen ) {
+// Chips change their engines one after the other, and nobody is told before the last of them.
+TEST_F( CounterEngine, eachChipIsReadByTheAllocationThatItHas ) {
    Sim::Card & card = sw.card( 3, Sim::Jericho2B0 );
    CrpsSource const other{ Counters::ingressFlex_, 9 };
    allocate( card, flex, VlanIngress_, { 3, 5 }, 2 * 32768 );
-   auto const chip = running->createEntity( card.slotName(), Vek::type<CounterEngineStatusDir>() )
-                        .cast<CounterEngineStatusDir>()
-                        ->counterEngineStatusIs( card.fapName() );
    auto const runs = [ & ]( CrpsSource const & source, std::initializer_list<U32> engines,
                         FeatureId feature = VlanIngress_ ) {
-      chip->startedSourceAllocationInfoIs(
+      statusOf( card )->startedSourceAllocationInfoIs(
          allocation( { source, fapTypeJericho2_ }, { feature }, engines, 2 * 32768, geometryOf( card ) ) );
    };
+   auto const vlan = [ & ]( U32 address ) { return Counted{ VlanIngress_, card.fap(), 1, address }; };
    runs( flex, { 3, 5 } );
    start();
-   count( card, 3 );
+   count( card, 5 );
    poll();
-   EXPECT_EQ( recorder->calls, 1 );
+   EXPECT_EQ( recorder->counts, ( std::map<Counted, Counts>{ { vlan( 32768 + 7 ), { 1, 64 } } } ) );
+
    runs( flex, { 3 } );
    runs( other, { 5 } );
+   recorder->counts.clear();
    count( card, 3 );
    count( card, 5 );
    poll();
-   EXPECT_EQ( recorder->calls, 2 );
-   runs( flex, { 3, 5 } ); // and back
+   EXPECT_EQ( recorder->counts, ( std::map<Counted, Counts>{ { vlan( 7 ), { 2, 128 } } } ) );
+
+   statusOf( card )->startedSourceAllocationInfoDel( { other, fapTypeJericho2_ } );
+   runs( flex, { 5 }, MplsLfib_ ); // which isn't enabled, and won't be
+   U32 const calls = recorder->calls;
    count( card, 5 );
-   poll();
-   EXPECT_EQ( recorder->calls, 3 );
-   runs( flex, { 3, 5 }, MplsLfib_ );
-   count( card, 5 );
-   poll();
-   EXPECT_EQ( recorder->calls, 3 );
+   for( U32 polls = 10; polls--; )
+      poll();
+   EXPECT_EQ( recorder->calls, calls );
 }
 
-// Other chips are later, so nobody has been told yet where this one counts by now.
-TEST_F( CounterEngine, recordsOfAChipThatIsAheadWaitForThePublication ) {
+// Other chips are later, so nobody takes its counts yet.
+TEST_F( CounterEngine, recordsOfAFeatureThatAwaitsItsPublicationWait ) {
    Sim::Card & card = sw.card( 3, Sim::Jericho2B0 );
-   allocate( card, flex, VlanIngress_, { 5 }, 32768 );
-   auto const next = status->sourceAllocationInfo( { flex, fapTypeJericho2_ } );
+   SourceAndFapType const key{ { Counters::ingressFlex_, 9 }, fapTypeJericho2_ };
+   allocate( card, key.crpsSource, SviIngress_, { 5 }, 32768 );
+   auto const next = status->sourceAllocationInfoDel( key );
    allocate( card, flex, VlanIngress_, { 3 }, 32768 );
-   auto const chip = running->createEntity( card.slotName(), Vek::type<CounterEngineStatusDir>() )
-                        .cast<CounterEngineStatusDir>()
-                        ->counterEngineStatusIs( card.fapName() );
-   chip->startedSourceAllocationInfoIs( next );
-   chip->sourceAllocationInfoIs( next );
+   for( auto const & its : { next, status->sourceAllocationInfo( { flex, fapTypeJericho2_ } ) } ) {
+      statusOf( card )->startedSourceAllocationInfoIs( its );
+      statusOf( card )->sourceAllocationInfoIs( its );
+   }
    start();
    count( card, 5 );
+   count( card, 3 );
    poll();
    EXPECT_EQ( recorder->calls, 0 );
    EXPECT_TRUE( pollStatus->missedFapHas( card.fap() ) );
    status->sourceAllocationInfoIs( next );
    poll();
-   EXPECT_EQ( recorder->calls, 1 );
-   EXPECT_EQ( recorder->counts, sent( card ) );
+   EXPECT_EQ( recorder->counts,
+      ( std::map<Counted, Counts>{ { { SviIngress_, card.fap(), 1, 7 }, { 1, 64 } },
+         { { VlanIngress_, card.fap(), 1, 7 }, { 1, 64 } } } ) );
 }
 
 TEST_F( CounterEngine, sourcesChangeTheirEngines ) {
@@ -239,6 +247,24 @@ TEST_F( CounterEngine, windowsOfTheDrain ) {
    EXPECT_EQ( pollStatus->pollCount(), next );
 }
 
+// Others wait until all that was counted before has been read.
+TEST_F( CounterEngine, pollsThatAChipMissesAreNoneForTheDrain ) {
+   Sim::Card & card = sw.card( 3, Sim::Jericho2B0 );
+   allocate( card, flex, VlanIngress_, { 3 }, 4096 );
+   start();
+   auto const window = pollStatus->crpsDrainStatus( { flex, fapTypeJericho2_ } );
+   U32 const end = window->nextDrainPollCount();
+   card.chip()->hardwarePresentIs( false );
+   poll();
+   poll();
+   card.chip()->hardwarePresentIs( true );
+   poll();
+   EXPECT_EQ( window->nextDrainPollCount(), end + 2 );
+   card.chip()->hardwarePresentIs( false ); // for good
+   sw.run( 60 );
+   EXPECT_GT( window->version(), 3 );
+}
+
 // Who takes the counts of a source, given the features that it serves.
 TEST_F( CounterEngine, dispatch ) {
    sw.card( 3, Sim::Jericho2B0 );
@@ -265,7 +291,7 @@ TEST_F( CounterEngine, dispatch ) {
            SubIntfL3Ingress_, VlanIngress_, MplsLfib_, SviIngress_, SflowAccel_ } )
       smDir->flexCounterSmTableIs( feature, recorder );
    auto const engines = Vek::make<Hardware::Kora::CounterEngineStatus>();
-   auto const handler = Vek::make<CrpsEntryHandler>( engines, sw.status(), smDir );
+   auto const handler = Vek::make<CrpsEntryHandler>( engines, smDir );
    CrpsSums sums;
    sums.sizeIs( 10 );
    for( auto const & c : cases ) {
@@ -276,7 +302,7 @@ TEST_F( CounterEngine, dispatch ) {
       engines->sourceAllocationInfoIs( its );
       recorder->counts.clear();
       sums[ 9 ] = { 5, 320 };
-      handler->handleCrpsEntries( c.source, 6, 1, sums );
+      handler->handleCrpsEntries( *its, 6, 1, sums );
       std::map<Counted, Counts> expected;
       if( c.taker )
          expected[ { c.taker, 6, 1, 9 } ] = { 5, c.taker == MaxQueueSize_ ? 0u : 320u };
@@ -285,7 +311,9 @@ TEST_F( CounterEngine, dispatch ) {
    }
    recorder->counts.clear();
    sums[ 9 ] = { 5, 320 };
-   handler->handleCrpsEntries( { ingressVoq_, 1 }, 2, 1, sums ); // no such FAP
+   auto const former = engines->sourceAllocationInfo( { { ingressVoq_, 1 }, fapTypeJericho2_ } );
+   engines->sourceAllocationInfoDelAll();
+   handler->handleCrpsEntries( *former, 6, 1, sums ); // a chip still counts what is disabled by now
    EXPECT_TRUE( recorder->counts.empty() && sums.empty() );
 }
 

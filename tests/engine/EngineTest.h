@@ -89,7 +89,7 @@ struct EngineTest : testing::Test {
       sm = nullptr;
       accessor = Vek::make<CounterEngineAccessor>( sw.status(), nullptr, nullptr, status, sw.state(), true );
       sm = Vek::make<CounterEngineSm>( sw.status(), sliceConfig, voqConfig, Vek::make<VoqCounters::Status>(), status,
-         pollStatus, accessor, Vek::make<CrpsEntryHandler>( status, sw.status(), smDir ), running );
+         pollStatus, accessor, Vek::make<CrpsEntryHandler>( status, smDir ), running );
       sw.run( 0 ); // the first poll is due at once
    }
 

@@ -78,7 +78,7 @@ class Programmer : public AgentBase::CAgent {
       made( Vek::make<CounterEngineSm>( status, state->entityIs<SliceConfig>( "hardware/kora/system/config/slice" ),
          state->entityIs<VoqCounters::Config>( "hardware/kora/counter/voq/config" ),
          state->entityIs<VoqCounters::Status>( "hardware/kora/counter/voq/status" ), engineStatus, polls, counts,
-         Vek::make<CrpsEntryHandler>( engineStatus, status, Vek::make<FlexCounterSmDir>() ), nullptr ) );
+         Vek::make<CrpsEntryHandler>( engineStatus, Vek::make<FlexCounterSmDir>() ), published ) );
    }
 
    Vek::Ptr<Status> status;
