@@ -97,22 +97,22 @@ void dropRecords( benchmark::State & state, FeatureId feature ) {
    };
    poll(); // memory comes with its first use
    U64 polls = 1;
-   F64 seconds = 0, bareSeconds = 0;
+   F64 seconds = 1, bareSeconds = 1; // the best of each, since a busy machine only adds to them
    for( auto _ : state ) {
       F64 const its = secondsOf( poll );
-      bareSeconds += secondsOf( [ & ] {
+      bareSeconds = std::min( bareSeconds, secondsOf( [ & ] {
          for( Record const & record : records ) {
             CrpsEntry & slot = slots.find( record )->second;
             slot.pktCount += 1;
             slot.byteCount += 64;
          }
-      } );
-      seconds += its;
+      } ) );
+      seconds = std::min( seconds, its );
       state.SetIterationTime( its );
       ++polls;
    }
    state.counters[ "ratio" ] = seconds / bareSeconds;
-   state.counters[ "nsPerRecord" ] = 1e9 * seconds / static_cast<F64>( ( polls - 1 ) * records.size() );
+   state.counters[ "nsPerRecord" ] = 1e9 * seconds / static_cast<F64>( records.size() );
    U64 drops = 0;
    for( auto const & intf : table->intfQueueCounter() )
       drops += intf.totalPktsDropped;

@@ -219,9 +219,9 @@ void Queues::followMaps() {
    for( auto const & [ fap, revision ] : status_->fapRevision() )
       classesMoved |= classes != classes_ && useEgqTm( revision.majorRev );
    for( auto & [ queue, its ] : counted_ ) {
-      auto const before = places.find( queue );
       if( !isPort( queue.intf ) )
          continue;
+      auto const before = places.find( queue );
       if( before == places.end() || before->second != places_[ queue ] )
          its.shown = its.kept = {};
       else if( classesMoved && queue.out )
@@ -239,20 +239,21 @@ Vek::String Queues::change() {
    auto const all = ports();
    if( all.empty() )
       return "";
-   IntfId const some = all[ below( static_cast<U32>( all.size() ) ) ];
+   IntfId const port = all[ below( static_cast<U32>( all.size() ) ) ];
+   Vek::String const portChannel = Vek::format( "Port-Channel%u", 7 + below( 2 ) );
    switch( below( 8 ) ) {
    case 0:
-      clear( "all" );
-      return "queue clear";
-   case 1:
-      clear( some.stringValue() );
-      return "queue clear " + some.stringValue();
+   case 1: {
+      Vek::String const what = std::array{ Vek::String( "all" ), port.stringValue(), portChannel }[ below( 3 ) ];
+      clear( what );
+      return "queue clear " + what;
+   }
    case 2:
       return swapClasses();
    case 3:
-      return swapQueues( some );
+      return swapQueues( port );
    default:
-      return changePortChannel( some );
+      return changePortChannel( portChannel, port );
    }
 }
 
@@ -287,8 +288,7 @@ Vek::String Queues::swapQueues( IntfId const & intf ) {
    return "";
 }
 
-Vek::String Queues::changePortChannel( IntfId const & port ) {
-   IntfId const portChannel = Vek::format( "Port-Channel%u", 7 + below( 2 ) );
+Vek::String Queues::changePortChannel( IntfId const & portChannel, IntfId const & port ) {
    Vek::String event;
    if( !portChannels_->intfConfigHas( portChannel ) ) {
       portChannels_->intfConfigIs( portChannel, Vek::make<Interface::EthPhyIntfConfig>() );

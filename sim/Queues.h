@@ -77,7 +77,7 @@ class Queues : public Traffic { // "Ethernet3/1 queue 5", by traffic class
    void handleClear( Vek::String const & what );
    Vek::String swapClasses();
    Vek::String swapQueues( Nelto::IntfId const & intf );
-   Vek::String changePortChannel( Nelto::IntfId const & port );
+   Vek::String changePortChannel( Nelto::IntfId const & portChannel, Nelto::IntfId const & port );
 
    Ledger counted_; // as taken by an agent
    std::unordered_map<Vek::Ptr<Chip>, std::map<CountedAt, Held>> held_;

@@ -10,6 +10,7 @@
 #include "mem/Mem.h"
 #include "queue/CounterEngineAccessor.h"
 #include "sim/Queues.h"
+#include "tests/road/Seeds.h"
 
 #include <gtest/gtest.h>
 
@@ -160,7 +161,7 @@ struct QueueRoad : testing::TestWithParam<U32> {
                                                 Sim::JerichoPlusA1, Sim::QumranAxB0 }[ GetParam() % 5 ],
       std::array{ Sim::Jericho2B0, Sim::Jericho2cA1, Sim::Jericho2cPlusA0, Sim::Qumran2aB1 }[ GetParam() % 4 ] };
    Sim::Switch sw{ 4 };
-   Queues queues{ sw, GetParam() + 1 };
+   Queues queues{ sw, GetParam() };
    QueueReader reader{ Mem::root() };
    IntfReader intfReader;
    Accessor const accessor{ sw };
@@ -200,6 +201,6 @@ TEST_P( QueueRoad, eachPacketIsShownOnce ) {
    EXPECT_GT( counted, 100u );
 }
 
-INSTANTIATE_TEST_SUITE_P( Families, QueueRoad, testing::Range( 0u, 20u ) );
+INSTANTIATE_TEST_SUITE_P( Seeds, QueueRoad, seeds( 21 ) ); // a pair of chip families each
 
 } // namespace

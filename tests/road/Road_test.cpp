@@ -5,6 +5,7 @@
 #include "host/Readers.h"
 #include "mem/Mem.h"
 #include "sim/Everything.h"
+#include "tests/road/Seeds.h"
 
 #include <gtest/gtest.h>
 
@@ -187,14 +188,6 @@ TEST_P( RandomLife, showsEachPacketOnce ) {
    }
 }
 
-// SEEDS="1000 2000" plays others by hand.
-auto seeds() {
-   U32 first = 1, end = 25;
-   if( char const * const range = std::getenv( "SEEDS" ) )
-      std::sscanf( range, "%u %u", &first, &end );
-   return testing::Range( first, end );
-}
-
-INSTANTIATE_TEST_SUITE_P( Seeds, RandomLife, seeds() );
+INSTANTIATE_TEST_SUITE_P( Seeds, RandomLife, seeds( 25 ) );
 
 } // namespace
