@@ -103,9 +103,8 @@ FlexTraffic::Ledger FlexTraffic::untaken( Vek::Ptr<Chip> const & chip ) const {
 FlexTraffic::Ledger FlexTraffic::untaken() const {
    Ledger all;
    for( auto const & [ fap, name ] : switch_.status()->fapName() )
-      if( auto const chip = switch_.chip( fap ); !gone_.contains( chip ) )
-         for( auto const & [ key, counts ] : untaken( chip ) )
-            all[ key ] += counts;
+      for( auto const & [ key, counts ] : untaken( switch_.chip( fap ) ) )
+         all[ key ] += counts;
    return all;
 }
 
@@ -235,23 +234,24 @@ void FlexTraffic::tablesIs( bool there ) {
 
 void FlexTraffic::lose( Vek::String const & object ) {
    for( auto & [ chip, places ] : places_ ) {
-      if( !gone_.contains( chip ) )
-         for( auto const & [ key, counts ] : untaken( chip ) )
-            if( key.first == object ) {
-               counted_[ key ] = counted_[ key ] - counts;
-               lost_ += counts;
-            }
+      for( auto const & [ key, counts ] : untaken( chip ) )
+         if( key.first == object ) {
+            counted_[ key ] = counted_[ key ] - counts;
+            lost_ += counts;
+         }
       std::erase_if( places, [ & ]( auto const & its ) { return its.second.first == object; } );
    }
 }
 
 void FlexTraffic::handleGone() {
    for( auto const & [ fap, name ] : switch_.status()->fapName() )
-      if( auto const chip = switch_.chip( fap ); chip->goneForGood() && gone_.insert( chip ).second )
+      if( auto const chip = switch_.chip( fap ); chip->goneForGood() ) {
          for( auto const & [ key, counts ] : untaken( chip ) ) {
             counted_[ key ] = counted_[ key ] - counts;
             lost_ += counts;
          }
+         places_.erase( chip );
+      }
 }
 
 } // namespace Sim

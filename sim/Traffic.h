@@ -17,7 +17,7 @@
 #include "sim/Switch.h"
 
 #include <random>
-#include <unordered_set>
+#include <unordered_map>
 
 namespace Sim {
 
@@ -134,11 +134,10 @@ class FlexTraffic : public Traffic {
    bool tables_ = false; // that people read
    std::set<Vek::String> objects_;
    std::unordered_map<Vek::Ptr<Chip>, std::unordered_map<CountedAt, Key>> places_; // what was counted there last
-   Ledger counted_;                          // by the chips, without what went with their cards
-   Ledger before_;                           // what counted_ held when counting began
-   Ledger last_;                             // shown while the column isn't enabled
-   std::unordered_set<Vek::Ptr<Chip>> gone_; // counted_ is without what they held
-   Vek::Watch<FeatureIdList> enabled_;       // as published
+   Ledger counted_;                    // by the chips, without what went with their cards
+   Ledger before_;                     // what counted_ held when counting began
+   Ledger last_;                       // shown while the column isn't enabled
+   Vek::Watch<FeatureIdList> enabled_; // as published
    Vek::Ptr<Hardware::Kora::CounterEngineStatusHandlerSm> statusHandler_;
 };
 

@@ -7,6 +7,7 @@
 #include "interface/Interfaces.h"
 #include "nelto/Address.h"
 #include "plinx/Table.h"
+#include "vek/Dir.h"
 
 namespace Uxo {
 
@@ -55,5 +56,11 @@ struct UxoVxlanHwHerVtepStatusDir : Vek::Entity { // tunnel ends that get replic
 namespace UxoCapacity {
 
 struct TableThreshold : Vek::Entity {};
+
+// The operating system's own: reports hardware tables that fill up.
+class CapacitySm : public Vek::Entity {
+ public:
+   CapacitySm( Vek::Ptr<TableThreshold const> const &, Vek::Ptr<Vek::Dir const> const & ) {}
+};
 
 } // namespace UxoCapacity

@@ -3,8 +3,6 @@
 #include "agent/AgentTrace.h"
 #include "agent/FeatureMounts.h"
 
-#include <algorithm>
-
 namespace KoraCounters {
 
 using Vek::type;
@@ -53,31 +51,20 @@ void Agent::doMountsComplete( Keldo::MountStatus status, Vek::Ptr<Keldo::EntityM
 
 namespace {
 
-// The attributes that some machine uses without asking whether they are there.
-constexpr std::string_view needed[] = { "sliceConfig", "koraStatus", "koraCliReqConfig", "tmMapping",
-   "mirrorRateLimitStatus", "debugConfig", "snapshotCliConfig", "debugCliConfig", "debugStatus", "intfConfig",
-   "intfStatus", "voqConfig", "voqStatus", "trafficClassMapping", "counterEngineStatusDirKoraCounters",
-   "counterEngineStatusDirKoraFap", "counterEngineStatus", "counterEngineHwConfig",
-   "fcFeatureConfigAgentRequestBaseDir", "fcFeatureConfigKoraCountersRequestDir", "fcFeatureStatusDir",
-   "counterEnginePollStatus", "ethIntfCounterWriterStatus", "globalIntfConfig", "qosStatus", "qosHwCounter",
-   "hwCapabilities", "bridgingHwEnabled", "uxoHwConfig", "pfcConfig", "pfcWatchdogConfig", "intfConfigDir",
-   "intfStatusDir" };
-
 template<class T>
-Vek::Ptr<T> fetched( Keldo::EntityManager const & entities, std::string_view attribute, Vek::String const & path ) {
+Vek::Ptr<T> needed( Keldo::EntityManager const & entities, Vek::String const & path ) {
    Vek::Ptr<T> const entity = entities.getEntity<T>( path );
-   if( !entity && std::ranges::find( needed, attribute ) != std::end( needed ) )
+   if( !entity )
       VEK_FATAL( "Not what this agent knows at that path: ", path, " should be ", Vek::typeName<T>() );
    return entity;
 }
 
 } // namespace
 
-// A path with an entity of another type leaves its attribute null, where the agent can do without.
 void Agent::fetchMounts( Vek::Ptr<Keldo::EntityManager> const & entities ) {
-#define MOUNT( attribute, Type, mode, path )                                                                         \
-   attribute##Is( fetched<Type>( *entities, #attribute, mountPath( path ) ) );
-#define LOCAL( attribute, Type, name, path ) attribute##Is( fetched<Type const>( *entities, #attribute, path ) );
+#define MOUNT( attribute, Type, mode, path ) attribute##Is( entities->getEntity<Type>( mountPath( path ) ) );
+#define NEED( attribute, Type, mode, path ) attribute##Is( needed<Type>( *entities, mountPath( path ) ) );
+#define LOCAL( attribute, Type, name, path ) attribute##Is( needed<Type const>( *entities, path ) );
 #include "agent/AgentTable.h"
 }
 

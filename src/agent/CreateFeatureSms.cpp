@@ -24,13 +24,15 @@ namespace KoraCounters {
 
 using namespace FlexCounters;
 
-// A machine that is left with no id, since toggles have switched its features off, goes at once.
+// Without those that toggles have switched off.
 template<class Sm, class... Inputs>
-void Agent::createFeatureSm( std::initializer_list<FeatureId> ids, Inputs const &... inputs ) {
+void Agent::createFeatureSm( std::vector<FeatureId> ids, Inputs const &... inputs ) {
+   std::erase_if( ids, Hardware::Kora::AclCountersUtil::isSwitchedOff );
+   if( ids.empty() )
+      return;
    auto const sm = Vek::make<Sm>( counterEngineStatus(), flexCounterCommonSmInfo(), inputs... );
    for( FeatureId const id : ids )
-      if( !Hardware::Kora::AclCountersUtil::isSwitchedOff( id ) )
-         flexCounterSmDir()->flexCounterSmTableIs( id, sm );
+      flexCounterSmDir()->flexCounterSmTableIs( id, sm );
 }
 
 void Agent::createFeatureSms() {

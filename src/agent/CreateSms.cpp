@@ -98,6 +98,7 @@ void Agent::doCreateSms() {
       .intfCounterRegDir = intfCounterRegDir(),
    } );
 
+   tableCapacitySmIs( capacityConfig(), capacityStatus() );
    intfAclDropCountersHelperIs( "platformHelper", counters );
    if( aclDropConfig() )
       intfAclDropCountersSmIs(

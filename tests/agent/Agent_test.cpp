@@ -74,14 +74,58 @@ TEST_F( AgentTest, namesThePathThatItCannotDoWithout ) {
    EXPECT_DEATH( start(), path );
 }
 
-TEST_F( AgentTest, livesWithoutSomeEntities ) { // where others stand, of types that it doesn't know
-   sw.entity<Vek::Entity>( "hardware/kora/counter/debug/descriptor" );
-   sw.entity<Vek::Entity>(
-      Vek::String( Sim::Switch::cellPath ) + "/interface/queueCounter/writerConfigDir/KoraCounters" );
-   CounterAgent const & agent = start();
-   EXPECT_FALSE( agent.debugDescriptor() );
-   EXPECT_FALSE( agent.allIntfQueueCounters() );
-   EXPECT_TRUE( agent.clearCountersSm() );
+// Each in turn is of a type that it doesn't know.
+TEST( Mounts, itDoesWithoutEachThatItDoesNotNeed ) {
+   U32 missing = 0;
+   auto const startWithout = [ & ]( Vek::String const & path ) {
+      SCOPED_TRACE( path );
+      Sim::Switch sw;
+      Vek::String const mounted = path[ 0 ] == '/' ? sw.cellPath + path : path;
+      if( sw.state()->getEntity( mounted ) ) // the switch can't do without
+         return;
+      sw.entity<Vek::Entity>( mounted );
+      sw.card( 3, Sim::Jericho2B0 ).ports( 2 );
+      for( auto const feature :
+         { FlexCounters::EgressEcn_, FlexCounters::SubIntfL3Ingress_, FlexCounters::IpEgress_ } )
+         sw.enable( feature );
+      sw.start( agentFactory );
+      sw.run( 10 );
+      sw.clear( "all" );
+      sw.pull( 3 );
+      ++missing;
+   };
+#define MOUNT( attribute, type, mode, path ) startWithout( path );
+#define NEED( attribute, type, mode, path )
+#include "agent/AgentTable.h"
+   EXPECT_GT( missing, 20 );
+}
+
+// ---- Features ----
+
+// In a process of its own: toggles are read once.
+void endWithFeatures( std::initializer_list<char const *> switchedOff ) {
+   for( char const * const toggle : switchedOff )
+      toggleIs( toggle, false );
+   Sim::Switch sw;
+   sw.card( 3, Sim::Jericho2B0 );
+   auto const & agent = dynamic_cast<CounterAgent &>( *sw.start( agentFactory ) );
+   std::set<U32> ids;
+   for( auto const & [ id, sm ] : agent.flexCounterSmDir()->flexCounterSmTable() )
+      ids.insert( id );
+   for( U32 const id : ids )
+      std::fprintf( stderr, "%u,", id );
+   std::exit( 0 );
+}
+
+TEST( Features, countUnlessSwitchedOff ) {
+   GTEST_FLAG_SET( death_test_style, "threadsafe" );
+   EXPECT_EXIT( endWithFeatures( {} ), testing::ExitedWithCode( 0 ),
+      "3,6,7,8,9,10,11,12,13,15,17,18,19,20,21,22,23,28,29,30,31,32,33,36,37,38,39,40,41,42,43,44,45,46,47,48,50,51,"
+      "52,$" );
+   EXPECT_EXIT( endWithFeatures( { "KoraIndirectAclCountersPlinx" } ), testing::ExitedWithCode( 0 ),
+      "12,13,15,17,18,21,22,.*,45,46,47,48,51,52,$" );
+   EXPECT_EXIT( endWithFeatures( { "KoraAclCountersPlinx" } ), testing::ExitedWithCode( 0 ),
+      "12,21,22,.*,41,43,44,45,48,52,$" );
 }
 
 // ---- Clearing counters ----
