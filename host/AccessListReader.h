@@ -28,3 +28,39 @@ class AccessListReader { // rules on packets that come, and on those that go
 
    std::vector<Plinx::ArrayReader<std::uint64_t>> chips_;
 };
+
+class AccessTableReader { // rules that have records instead, in a table for each chip and direction
+ public:
+   explicit AccessTableReader( std::string const & root ) {
+      for( char const tens : { '0', '1' } )
+         for( char ones = '0'; ones <= '9'; ++ones )
+            for( char const * const direction : { "-Acl19", "-Acl20" } )
+               tables_.emplace_back(
+                  root, std::string( "aclCounters/fap" ) + tens + ones + direction + "/aclCounterEntry" );
+   }
+
+   Shown read() {
+      Shown rules;
+      for( std::size_t table = 0; table != tables_.size(); ++table )
+         tables_[ table ].for_each( [ & ]( Record const & record ) {
+            Numbers & its = rules[ "rule " + std::to_string( record.key.rule ) ];
+            its.resize( 4 );
+            its[ table % 2 * 2 ] += record.packets;
+            its[ table % 2 * 2 + 1 ] += record.bytes;
+         } );
+      return rules;
+   }
+
+ private:
+   struct Key {
+      std::uint16_t core;
+      std::uint32_t rule;
+   };
+
+   struct Record {
+      Key key;
+      std::uint64_t packets, bytes;
+   };
+
+   std::vector<Plinx::TableReader<Key, Record>> tables_;
+};

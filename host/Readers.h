@@ -26,6 +26,7 @@ class Readers {
       add( "sub-interface", IntfReader( root, "subintf" ) );
       add( "GRE tunnel", IntfReader( root, "tunnel/fastpath" ) );
       add( "access list", AccessListReader( root ) );
+      add( "access table", AccessTableReader( root ) );
       add( "MPLS route", PublishedReader<LabelKey>( root, "counter/mplsLfib" ) );
       add( "multicast route", PublishedReader<RouteKey>( root, "counter/ipv4Mcast" ) );
       add( "tunnel", PublishedReader<TunnelKey>( root, "counter/tunnel" ) );

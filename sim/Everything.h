@@ -26,6 +26,7 @@ struct Everything { // a line for each kind
    VlanIntfs vlanIntfs{ itsSwitch, seed };
    SubIntfs subIntfs{ itsSwitch, seed };
    AccessLists accessLists{ itsSwitch, seed };
+   AccessTables accessTables{ itsSwitch, seed };
    MplsRoutes mplsRoutes{ itsSwitch, seed };
    MulticastRoutes multicastRoutes{ itsSwitch, seed };
    EgressTunnels tunnels{ itsSwitch, seed };

@@ -10,14 +10,26 @@ Vek::Trace trace( "VlanCommonCountersHelper" );
 
 VlanCommonCountersHelper::VlanCommonCountersHelper( Vek::Ptr<UxoL3Intf::Table const> const & uxoL3IntfTable )
    : CountTable( "KoraCounters/vlanCommonCounters", 2 * 4094 ), // in and out
-     uxoL3IntfTable_( uxoL3IntfTable ),
-     subIntfCounters_( Vek::make<IntfCountTable>( "KoraCounters/subIntfCounters", 256 ) ) {}
+     uxoL3IntfTable_(
+        uxoL3IntfTable, this, { { UxoL3Intf::Table::intfL3IdAttr, &VlanCommonCountersHelper::handleL3Index } } ),
+     subIntfCounters_( Vek::make<IntfCountTable>( "KoraCounters/subIntfCounters", 256 ) ) {
+   for( auto const & [ intfId, l3Id ] : uxoL3IntfTable->intfL3Id() )
+      handleL3Index( intfId );
+}
+
+void VlanCommonCountersHelper::handleL3Index( Nelto::IntfId const & intfId ) {
+   U32 const l3Id = uxoL3IntfTable_->intfIdToL3Id( intfId );
+   if( l3Id < subIntfVlans_.size() && Nelto::SubIntfId::isSubIntfId( intfId ) )
+      subIntfVlans_.set( l3Id );
+}
 
 void VlanCommonCountersHelper::updateCounterEntry(
    Bridging::VlanId vlanId, bool egressPkt, U64 packets, U64 octets ) {
    VEK_TRACE( trace, 2, "updateCounterEntry vlanId:", vlanId, " egressPkt:", egressPkt, " packets:", packets,
       " octets:", octets );
    counterInc( { vlanId, egressPkt }, { packets, octets } );
+   if( !subIntfVlans_[ vlanId ] )
+      return;
    if( auto const & intfId = uxoL3IntfTable_->l3IdToIntfId( vlanId ); Nelto::SubIntfId::isSubIntfId( intfId ) )
       subIntfCounters_->counterInc( { intfId, egressPkt }, { packets, octets } );
 }

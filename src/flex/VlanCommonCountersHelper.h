@@ -8,6 +8,8 @@
 #include "flex/CountTable.h"
 #include "uxo/L3Intf.h"
 
+#include <bitset>
+
 namespace KoraCounters {
 
 struct VlanCommonCounterKey {
@@ -28,7 +30,10 @@ class VlanCommonCountersHelper : public CountTable<VlanCommonCounterKey> {
    Vek::Ptr<IntfCountTable> const & subIntfCounters() const { return subIntfCounters_; }
 
  private:
-   Vek::Ptr<UxoL3Intf::Table const> const uxoL3IntfTable_;
+   void handleL3Index( Nelto::IntfId const & intfId );
+
+   Vek::Watch<UxoL3Intf::Table const> const uxoL3IntfTable_;
+   std::bitset<4096> subIntfVlans_; // that a sub-interface has or had: only those are worth a look
    Vek::Ptr<IntfCountTable> const subIntfCounters_;
 };
 
