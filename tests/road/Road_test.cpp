@@ -155,6 +155,8 @@ struct RandomLife : testing::TestWithParam<U32>, Road {
          sw.stop();
       if( below( 2 ) )
          forward( 2 );
+      if( !sw.agent() && below( 2 ) ) // the next one makes up for it
+         sw.traffic()[ below( static_cast<U32>( sw.traffic().size() ) ) ]->clear( "all" );
       while( !sw.agent() ) {
          sw.killAfter( below( 3 ) ? sw.never : below( 50 ) );
          start();
