@@ -30,7 +30,9 @@ struct Road {
    void check() {
       sw.run( Sim::Traffic::quiet );
       for( Sim::Traffic const * const its : sw.traffic() )
-         EXPECT_EQ( readers.read( its->kind() ), its->shown() ) << its->kind();
+         if( !unread.contains( its->kind() ) ) {
+            EXPECT_EQ( readers.read( its->kind() ), its->shown() ) << its->kind();
+         }
    }
 
    U32 below( U32 limit ) { return static_cast<U32>( random() % limit ); }
@@ -39,6 +41,7 @@ struct Road {
    Sim::Everything everything;
    Readers readers{ Mem::root() };
    std::minstd_rand random;
+   std::set<Vek::String> unread; // kinds that nobody looks at
 };
 
 // Each agent dies one register access later in its life than the one before, while packets go on.
@@ -145,6 +148,24 @@ struct RandomLife : testing::TestWithParam<U32>, Road {
       return "away";
    }
 
+   Vek::String coprocessor() { // one that serves a card is away for a while, and not all stays as it is
+      if( cards.empty() )
+         return "";
+      U32 const slot = *std::next( cards.begin(), below( static_cast<U32>( cards.size() ) ) );
+      auto const cops = sw.entity<SchanAccel::CoprocessorStatusAttrLog>(
+         Vek::String( Sim::Switch::cellPath ) + "/hardware/schanAccel/lindel/coprocessor/chipaccel" );
+      auto const served = cops->coprocessor( slot );
+      cops->coprocessorDel( slot );
+      Vek::String life = Vek::format( "(-cop %u", slot );
+      for( U32 changes = below( 3 ); changes; --changes ) {
+         forward( below( 10 ) );
+         life += " " + traffic();
+      }
+      forward( below( 10 ) );
+      cops->coprocessorIs( slot, served );
+      return life + ")";
+   }
+
    Vek::String traffic() { return sw.traffic()[ below( static_cast<U32>( sw.traffic().size() ) ) ]->change(); }
 
    Vek::String restart() { // after a kill or an end in order, and the next one may be killed, too
@@ -165,29 +186,37 @@ struct RandomLife : testing::TestWithParam<U32>, Road {
       return "restart";
    }
 
+   void play( std::vector<Vek::String ( RandomLife::* )()> const & events ) {
+      card();
+      start();
+      for( Sim::Traffic * const its : sw.traffic() )
+         its->countingIs( below( 3 ) ); // some want the same engines
+      Vek::String life;
+      for( U32 step = 0; step != 15 && !HasFailure(); ++step ) {
+         life += " " + ( this->*events[ below( static_cast<U32>( events.size() ) ) ] )();
+         forward( below( 3 ) );
+         if( below( 2 ) ) {
+            SCOPED_TRACE( life );
+            check();
+            life += ".";
+         }
+      }
+   }
+
    Sim::FapRevision const revisions[ 2 ] = { std::array{ Sim::AradB1, Sim::JerichoB0, Sim::QumranAxB0 }[ below( 3 ) ],
       std::array{ Sim::Jericho2B0, Sim::Jericho2cA1, Sim::Qumran2aB1 }[ below( 3 ) ] };
    std::set<U32> cards;
 };
 
 TEST_P( RandomLife, showsEachPacketOnce ) {
-   using Event = Vek::String ( RandomLife::* )();
-   Event const events[] = { &RandomLife::card, &RandomLife::away, &RandomLife::traffic, &RandomLife::traffic,
-      &RandomLife::traffic, &RandomLife::restart };
-   card();
-   start();
-   for( Sim::Traffic * const its : sw.traffic() )
-      its->countingIs( below( 3 ) ); // some want the same engines
-   Vek::String life;
-   for( U32 step = 0; step != 15 && !HasFailure(); ++step ) {
-      life += " " + ( this->*events[ below( std::size( events ) ) ] )();
-      forward( below( 3 ) );
-      if( below( 2 ) ) {
-         SCOPED_TRACE( life );
-         check();
-         life += ".";
-      }
-   }
+   play( { &RandomLife::card, &RandomLife::away, &RandomLife::traffic, &RandomLife::traffic, &RandomLife::traffic,
+      &RandomLife::restart } );
+}
+
+// Counter engines go on without them. Ports and drops are read through them, and miss that time.
+TEST_P( RandomLife, bridgesTheAbsenceOfCoprocessors ) {
+   unread = { "interface", "drop" };
+   play( { &RandomLife::card, &RandomLife::coprocessor, &RandomLife::coprocessor, &RandomLife::restart } );
 }
 
 INSTANTIATE_TEST_SUITE_P( Seeds, RandomLife, seeds( 25 ) );
