@@ -118,14 +118,19 @@ void CrpsAllocationSm::doHandleFeature( FeatureId feature ) {
    bool const reallocate = requested
       && std::any_of( allocators_.begin(), allocators_.end(),
          [ & ]( auto const & its ) { return its.second.shouldReallocateFeature( feature, attributes ); } );
+   bool const allocated = CounterEngineUtils::isFeatureAllocated( counterEngineHwConfig_, feature );
    VEK_TRACE( trace, 5, "CrpsAllocationSm::handleFeatureState feature ", feature, ", attributes: ", attributes,
-      ", isFeatureRequested: ", requested,
-      ", wasFeatureEnabled: ", CounterEngineUtils::isFeatureAllocated( counterEngineHwConfig_, feature ),
-      ", shouldReallocate: ", reallocate );
-   if( !requested )
-      doDeallocateFeature( feature );
-   else if( reallocate )
+      ", isFeatureRequested: ", requested, ", wasFeatureEnabled: ", allocated, ", shouldReallocate: ", reallocate );
+   if( requested && reallocate ) {
+      VEK_TRACE( trace, 5, "handleFeatureState allocating ", feature );
       doAllocateFeature( feature, attributes );
+   } else if( !requested && allocated ) {
+      VEK_TRACE( trace, 5, "handleFeatureState deallocating ", feature );
+      doDeallocateFeature( feature );
+   } else
+      VEK_TRACE( trace, 9,
+         requested ? "handleFeatureState feature is already allocated and doesn't need reallocation"
+                   : "handleFeatureState feature is already not allocated" );
 
    if( requested && !CounterEngineUtils::isFeatureAllocated( counterEngineHwConfig_, feature ) )
       counterEngineHwConfig_->disabledFeatureIs( feature );
@@ -134,6 +139,7 @@ void CrpsAllocationSm::doHandleFeature( FeatureId feature ) {
 }
 
 void CrpsAllocationSm::doAllocateFeature( FeatureId feature, FeatureAttributes const & attributes ) {
+   VEK_TRACE( trace, 5, "CrpsAllocationSm::doAllocateFeature featureId: ", feature, ", featureAttr: ", attributes );
    std::map<FapType, VirtualAllocContainer> containers;
    for( auto const & [ fapType, allocator ] : allocators_ )
       if( allocator.shouldReallocateFeature( feature, attributes ) ) {
@@ -163,6 +169,7 @@ void CrpsAllocationSm::doAllocateFeature( FeatureId feature, FeatureAttributes c
 }
 
 void CrpsAllocationSm::doDeallocateFeature( FeatureId feature ) {
+   VEK_TRACE( trace, 5, "CrpsAllocationSm::doDeallocateFeature feature ", feature );
    for( auto & [ fapType, allocator ] : allocators_ )
       pendingFeatureHandlingRequested_ |=
          allocator.updateHwConfigAllocation( allocator.doDeallocateFeature( feature ) );

@@ -169,6 +169,8 @@ CrpsAllocator::FeatureId CrpsAllocator::globallyConflictingFeature( FeatureId fe
 
 CrpsAllocator::Selection CrpsAllocator::selectCounterSource(
    FeatureId feature, FeatureAttributes const & attributes ) const {
+   VEK_TRACE( trace, 5, "selectCounterSource newFeatureId: ", feature, ", newFeatureAttr: ", attributes,
+      ", fapType: ", chip_->fapType );
    Selection selected;
    U32 selectedWeight = 0;
    for( CrpsSource const & source : chip_->crpsCounters->crpsSourceListForFeature( feature )->crpsSource() ) {
@@ -304,11 +306,16 @@ void CrpsAllocator::publish( SrcVirtualAlloc const & source, CrpsSet & used ) {
       VEK_ASSERT( crps != crpss_.end(), "No free CRPS matching virtualCrps found" );
       used.set( *crps );
       auto const chunk = allocation->chunkInfoIs( index++, block.size );
-      for( U8 core = 0; core < chip_->crpsCounters->maxNumCores(); ++core )
-         chunk->coreCrpsInfoIs( { core, chip_->crpsOnCore( *crps, core ) } );
+      for( U8 core = 0; core < chip_->crpsCounters->maxNumCores(); ++core ) {
+         auto const crpsId = chip_->crpsOnCore( *crps, core );
+         VEK_TRACE(
+            trace, 9, "allocateFreeCrpsIntoChunk Allocating localCoreId: ", U32{ core }, ", crpsId: ", crpsId );
+         chunk->coreCrpsInfoIs( { core, crpsId } );
+      }
    }
    allocation->numEntriesIs( source.numEntries );
    published_[ source.source ] = allocation;
+   VEK_TRACE( trace, 9, "updateHwConfigAllocation adding/updating ", key );
    config_->versionInc( key, 1 );
    config_->sourceAllocationInfoPtrIs( allocation );
 }

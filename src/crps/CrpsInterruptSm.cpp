@@ -2,6 +2,8 @@
 
 #include "vek/Trace.h"
 
+#include <algorithm>
+
 namespace KoraCounters {
 
 using namespace Hardware::Kora;
@@ -75,7 +77,10 @@ void CrpsInterruptSm::handleInterrupt( KoraInterruptData const & key ) {
       if( row.major == info.fapRevision.majorRev
          && ( row.interrupts[ 0 ] == key.interruptId || row.interrupts[ 1 ] == key.interruptId ) )
          request( info, row.table );
-   if( !downloadRequest_->regBlockIds() )
+   if( std::ranges::find( refreshedMajors, info.fapRevision.majorRev ) == std::end( refreshedMajors ) )
+      VEK_TRACE( trace, 1, "CrpsInterruptSm::handleInterrupt no list of interrupts found for fapRevMajor: ",
+         info.fapRevision.majorRev );
+   else if( !downloadRequest_->regBlockIds() )
       VEK_TRACE( trace, 1, "CrpsInterruptSm::handleInterrupt no tables found for interrupt: ", key.interruptId,
          ", for fapRevMajor: ", info.fapRevision.majorRev );
    download();

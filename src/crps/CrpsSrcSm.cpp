@@ -125,6 +125,8 @@ void CrpsSrcSm::handleFlushEntityLogComplete() {
 // ---- Programming ----
 
 void CrpsSrcSm::program( Step & step, bool enable ) {
+   constexpr char const * operations[] = { "doSetupFeatures", "doSetupCrps", "doEnableCrps" };
+   TRACE( 7, operations[ &step - steps_.data() ], " enable: ", enable );
    running_ = &step;
    ++step.calls;
    for( auto const & helper : step.helpers )
@@ -168,6 +170,7 @@ bool CrpsSrcSm::anyRequiredCrpsInUse() const {
 // Whoever watches the directory acts inside these loops: DMA starts and stops, and a waiting source may begin as soon
 // as the last engine that it needs is free.
 void CrpsSrcSm::lockCrps() {
+   TRACE( 7, "lockCrps" );
    crpsLocked_ = true;
    for( CoreCrpsInfo const & crps : requiredCrps_ ) {
       VEK_ASSERT(
@@ -179,6 +182,7 @@ void CrpsSrcSm::lockCrps() {
 void CrpsSrcSm::unlockCrps() {
    if( !crpsLocked_ )
       return;
+   TRACE( 7, "unlockCrps" );
    for( CoreCrpsInfo const & crps : requiredCrps_ ) {
       VEK_ASSERT(
          usedCrpsDir_->usedCrpsHas( crps ), "CRPS not in use: ", crps.crpsId, " on core: ", crps.localCoreId );

@@ -58,6 +58,7 @@ void SpecialCounterFeaturesResolutionSm::handleCounterFeature( FeatureId feature
 
 void SpecialCounterFeaturesResolutionSm::handleRegularCounterFeature( FeatureId feature ) {
    bool const enabled = featureConfigDir_->featureEnabledHas( feature );
+   VEK_TRACE( trace, 7, "SpecialCounterFeaturesResolutionSm::handleRegularCounterFeature feature: ", feature );
    VEK_TRACE( trace, 5, "handleRegularCounterFeature", enabled ? " Adding " : " Removing ", feature );
    if( enabled )
       resolvedFeatureDir_->featureEnabledIs(
@@ -82,6 +83,7 @@ void SpecialCounterFeaturesResolutionSm::handleMirrorRateLimitingEnabled() {
 
 void SpecialCounterFeaturesResolutionSm::resolveAclPbrTapAgg() {
    U32 const selection = koraCliConfig_->tcamCounterSelection();
+   VEK_TRACE( trace, 7, "SpecialCounterFeaturesResolutionSm::resolveAclPbrTapAgg tcamCounterSelection: ", selection );
    bool const pbr = featureConfigDir_->featureEnabledHas( PbrIngress_ );
    bool const tapAgg = featureConfigDir_->featureEnabledHas( TapAggIngress_ );
    resolveFromAcl( "resolveAcl", AclIngress_, pbr, selection <= 1, nullptr );
@@ -105,13 +107,16 @@ void SpecialCounterFeaturesResolutionSm::resolveFromAcl(
       return;
    }
    FeatureAttributes attributes = featureConfigDir_->featureEnabled( AclIngress_ );
-   if( shareable )
+   if( shareable ) {
+      VEK_TRACE( trace, 6, operation, " setting shareable feature attribute for ", feature );
       attributes.*shareable = 1;
+   }
    resolvedFeatureDir_->featureEnabledIs( feature, injectFeatureAttrs( feature, attributes ) );
 }
 
 SpecialCounterFeaturesResolutionSm::FeatureAttributes SpecialCounterFeaturesResolutionSm::injectFeatureAttrs(
    FeatureId feature, FeatureAttributes attributes ) const {
+   VEK_TRACE( trace, 7, "SpecialCounterFeaturesResolutionSm::injectFeatureAttrs( ", feature, ", ", attributes, " )" );
    attributes.groupSize = groupSizeInfo_->groupSizeHas( feature ) ? groupSizeInfo_->groupSize( feature ) : 1;
    if( attributes.groupSize != 1 )
       VEK_TRACE( trace, 5, "injectGroupSize Setting groupSize ", attributes.groupSize, " for ", feature );

@@ -115,7 +115,10 @@ bool CounterEngineSm::pollFap( Vek::String const & slotName, LocalSlotInfo & slo
    FapId const fapId = koraStatus_->fapIdForFapName( config.name() );
    auto const its = slot.counterProcFapInfo.find( fapId );
    if( its == slot.counterProcFapInfo.end() ) {
-      if( fapId.isNull() )
+      if( config.fapType() == Hardware::Kora::fapTypeUnknown_ )
+         VEK_TRACE( engineTrace, 8, "handleTimer Got fapName: ", config.name(), ", fapType: ", config.fapType(),
+            ", which is not supported by KoraCounters" );
+      else if( fapId.isNull() )
          VEK_TRACE( engineTrace, 8, "handleTimer FapId not valid: ", fapId );
       else
          VEK_TRACE( engineTrace, 0, "Unexpected fap: ", fapId );

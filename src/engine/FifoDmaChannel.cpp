@@ -99,6 +99,7 @@ void FifoDmaChannel::start( U64 ring ) {
 }
 
 void FifoDmaChannel::stop() {
+   VEK_TRACE( trace, 7, "stopFifoDma fifoId: ", fifo_, ", cmicId: ", cmic_ );
    CmicFifoRdDmaCfg::WithStorage config( type_ );
    read( &Map::config, config );
    if( !config.enable() ) {

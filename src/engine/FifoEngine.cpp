@@ -178,7 +178,8 @@ std::optional<U32> FifoEngine::doHwSyncIndex( Fru::HamImpl & chip ) {
    VEK_TRACE( engineTrace, 0, "buffIndexAlign Fap: ", fapId_, "-ch", fifoId_, " wriP: ", Vek::hex( written ),
       " staP: ", Vek::hex( start ), " wriI: ", Vek::hex( writeIndex ), " bufI: ", Vek::hex( readIndex ),
       " expI: ", Vek::hex( expected ), " invE: ", Vek::hex( statistics_.invalidEntries ),
-      " 2read: ", Vek::hex( count ) );
+      " 2read: ", Vek::hex( count ),
+      " magicE: ", isConsumed( KoraCounters::recordAt( recordAt( ( expected + ringEntries - 1 ) % ringEntries ) ) ) );
    readIndex = expected;
    ++statistics_.buffIndexAlign;
    return count; // hwsyncPollCount_ stays: once it is due, every poll looks until both agree

@@ -57,6 +57,9 @@ CounterEngineAccessor::CounterEngineAccessor( Vek::Ptr<Status const> const & kor
    VEK_TRACE( agentTrace, 1, "CountersEngineAccessor::cleanupDynamicCrpsSharedMem" );
 }
 
+// Its memory stays for the next agent.
+CounterEngineAccessor::~CounterEngineAccessor() { VEK_TRACE( agentTrace, 0, "CountersEngineAccessor::doCleanup" ); }
+
 void CounterEngineAccessor::setupCrpsMem( SourceAndFapType const & key ) {
    VEK_TRACE( agentTrace, 0, "setupCrpsMem", " called with ", key );
    auto const srcAllocInfo = counterEngineStatus_->sourceAllocationInfo( key );
@@ -134,6 +137,9 @@ void CounterEngineAccessor::zeroCounters( FapAndCrpsSource const & key ) {
 void CounterEngineAccessor::clearMem() {
    VEK_ASSERT( inSimulation() );
    VEK_TRACE( agentTrace, 5, "clearMem", " zero out current and snapshot in breadth test" );
+   for( auto const & [ key, allocation ] : counterEngineStatus_->sourceAllocationInfo() )
+      if( !shmemAccessorHas( key.crpsSource ) )
+         VEK_TRACE( agentTrace, 8, "clearCrpsMem Shmem for ", key.crpsSource, " is not active." );
    QueueCountersTables const & tables = *queueCountersTables_;
    for( U32 fap = 0; fap < numFapsForCounters_; ++fap ) {
       for( auto const & [ source, memory ] : shmemAccessor() )

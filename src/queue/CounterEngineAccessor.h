@@ -42,6 +42,8 @@ class CounterEngineAccessor : public Vek::Entity {
       Vek::Ptr<CounterEngineStatus const> const & counterEngineStatus,
       Vek::Ptr<Keldo::EntityManager> const & entityManager, bool plinxMountMode );
 
+   ~CounterEngineAccessor() override;
+
    Vek::Ptr<Status const> const & koraStatus() const { return koraStatus_; }
 
    Vek::Ptr<KoraTm::TmMapping const> const & tmMapping() const { return tmMapping_; }
