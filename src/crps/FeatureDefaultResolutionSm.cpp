@@ -21,7 +21,8 @@ bool isEnabled( FlexCounters::FeatureId feature, Uxo::FlexCounter::ConfigState s
    case Uxo::FlexCounter::default_:
       return Hardware::Kora::CrpsCounters::crpsAllocationInfoFactory()->isDefaultCrpsFeature( feature );
    }
-   VEK_FATAL( "Invalid counter feature config state ", state );
+   VEK_TRACE( trace, 0, "Invalid counter feature config state ", state, " of feature ", feature );
+   return false;
 }
 
 } // namespace

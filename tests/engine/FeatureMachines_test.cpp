@@ -19,13 +19,18 @@ struct Machine : FlexCounterControlSm {
 
    void updateCounters( FeatureId, FapId, LocalCoreId, U32, U64, U64 ) override {}
 
-   void setupCounterMemory() override { memory += '+'; }
+   void setupCounterMemory() override {
+      if( fails )
+         throw std::runtime_error( "there's no room" );
+      memory += '+';
+   }
 
    void cleanupCounterMemory() override { memory += '-'; }
 
    using FlexCounterControlSm::anySubIntfL3CounterFeatureEnabled;
 
    Vek::String memory;
+   bool fails = false;
 };
 
 struct FeatureMachines : testing::Test {
@@ -57,6 +62,18 @@ TEST_F( FeatureMachines, counterMemoryIsThereWhileAnyFeatureCounts ) {
    EXPECT_EQ( machine->memory, "+-" );
    allocate( SviEgress_ );
    EXPECT_EQ( machine->memory, "+-+" );
+}
+
+TEST_F( FeatureMachines, aSetUpThatFailsCostsItsFeatureAlone ) {
+   std::initializer_list<FeatureId> const features{ SviIngress_, SviEgress_ };
+   auto const machine = Vek::make<Machine>( status, features );
+   auto const next = Vek::make<Machine>( status, features );
+   machine->fails = true;
+   allocate( SviIngress_ );
+   EXPECT_EQ( next->memory, "+" );
+   machine->fails = false;
+   allocate( SviEgress_ );
+   EXPECT_EQ( machine->memory, "+" );
 }
 
 TEST_F( FeatureMachines, whatCountsL3SubInterfaces ) {

@@ -100,6 +100,16 @@ TEST_F( CounterEngineAccessorTest, givesMemoryToSourcesThatNeedIt ) {
    EXPECT_EQ( this->accessor()->shmemAccessors(), 3u ) << "an agent that starts later finds the same";
 }
 
+TEST_F( CounterEngineAccessorTest, aSecondSetUpKeepsTheAddressesThatOthersHold ) {
+   allocate( { egressQueue, fapTypeJericho2_ }, { FlexCounters::EgressQueue_ } );
+   auto const its = accessor();
+   U64 & held = current( its, egressQueue, 0, 0, 5 );
+   auto const memory = its->shmemAccessor( egressQueue );
+   EXPECT_EQ( its->setupShmemAccessor( egressQueue ), memory );
+   held = 7;
+   EXPECT_EQ( current( its, egressQueue, 0, 0, 5 ), 7 );
+}
+
 TEST_F( CounterEngineAccessorTest, keepsCountsWhileAnyFamilyCounts ) {
    SourceAndFapType const newer{ egressQueue, fapTypeJericho2_ }, older{ egressQueue, fapTypeJericho_ };
    allocate( newer, { FlexCounters::EgressAclDrop_ } );
