@@ -112,7 +112,7 @@ void CounterEngineAccessor::forEachVoq( IngressCounterKey const & key, bool sinc
       if( !allCores && key.coreId != core )
          continue;
       Faps const faps = fapsWithCore( key.fapId, core );
-      for( U32 voq = first; allQueues || voq == first; ++voq ) {
+      for( U32 voq = first; allQueues ? voq != VoqOffset::all() : voq == first; ++voq ) {
          auto const counts = ingressQueues_.read( { core, key.intfId, static_cast<U8>( voq ) }, faps, sinceClear );
          if( !counts )
             break;
@@ -201,7 +201,7 @@ void CounterEngineAccessor::forEachEgressQueue( EgressCounterKey const & key, Us
    constexpr bool byTm = std::same_as<Counter, EgressTmCounter>;
    using Slot = std::conditional_t<byTm, EgressTmCounterIndex, EgressCounterIndex>;
    char const * const reader = byTm ? "getEgressTmCounter" : "getEgressCounter";
-   Flitlogger::BlockTimer const timer( defaultFlitloggerHandle, "getEgressCounter" );
+   Flitlogger::BlockTimer const timer( defaultFlitloggerHandle, reader );
    auto const port = getEgressIndex( koraStatus_, tmMapping_, key.intfId, 0, egressPortOnly_ );
    if( !port )
       return;

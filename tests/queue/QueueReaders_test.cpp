@@ -191,6 +191,14 @@ TEST_F( OnePort, countsFromTheLastClear ) {
    EXPECT_EQ( read( allOfIt ), Raw() );
 }
 
+TEST_F( OnePort, isReadToItsEndWhateverOthersHaveMapped ) {
+   KoraTm::PortTmMap port = tmMapping->portTmMap( 40 );
+   port.numVoqs = 300; // more than a key can tell apart
+   tmMapping->portTmMapIs( 40, port );
+   tmMapping->tmMapVersionNumberInc( 1 );
+   EXPECT_EQ( read( allOfIt ), Raw() );
+}
+
 // A card has gone, and what it has counted goes to the sum of all such cards, while another process reads both.
 TEST_F( OnePort, losesNothingWhileCountsMove ) {
    constexpr U64 end = 1ull << 40;
