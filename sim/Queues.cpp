@@ -235,6 +235,14 @@ void Queues::followMaps() {
 
 // ---- Changes ----
 
+void Queues::addSome() { // a port-channel with a port of each card
+   for( IntfId const & port : ports() )
+      if( port.view().ends_with( "/1" ) )
+         members_->phyIntfIs( port, { "Port-Channel7" } );
+   portChannels_->intfConfigIs( "Port-Channel7", Vek::make<Interface::EthPhyIntfConfig>() );
+   handleMaps();
+}
+
 Vek::String Queues::change() {
    auto const all = ports();
    if( all.empty() )
@@ -258,7 +266,7 @@ Vek::String Queues::change() {
 }
 
 Vek::String Queues::swapClasses() {
-   U32 const tc = below( trafficClasses - 1 );
+   U32 const tc = std::array{ 0, 1, 6 }[ below( 3 ) ]; // marks of congestion count by the queues of others
    auto const queue = qos_->tcToTxQueue( tc );
    qos_->tcToTxQueueIs( tc, qos_->tcToTxQueue( tc + 1 ) );
    qos_->tcToTxQueueIs( tc + 1, queue );

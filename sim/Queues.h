@@ -25,6 +25,7 @@ class Queues : public Traffic { // "Ethernet3/1 queue 5", by traffic class
    void countingIs( bool ) override {} // queues always count
    void send( U32 bursts, U32 packets = 1000 ) override;
    void clear( Vek::String const & what ) override { switch_.clear( what ); }
+   void addSome() override;
    Vek::String change() override;
    Shown shown() const override; // of what has counted something
    void handleGone() override;

@@ -3,6 +3,8 @@
 #include "flitlogger/Flitlogger.h"
 #include "queue/CounterQueueUtil.h"
 
+#include <bit>
+
 namespace KoraCounters {
 
 using Flitlogger::defaultFlitloggerHandle;
@@ -22,12 +24,13 @@ using EgressKey = Plinx::Lag::EgressQueueKey;
 // ---- Entries ----
 
 template<class Key, class Entry>
-void LagQueueCounters::Totals<Key, Entry>::add( Key const & key ) {
+bool LagQueueCounters::Totals<Key, Entry>::add( Key const & key ) {
    bool const known = current.lookup( key ).has_value();
    if( !known || !snapshot.lookup( key ) )
       snapshot.is( { key } );
    if( !known )
       current.is( { key } );
+   return !known;
 }
 
 template<class Key, class Entry>
@@ -37,9 +40,11 @@ void LagQueueCounters::Totals<Key, Entry>::del( Key const & key ) {
 }
 
 template<class Key, class Entry>
-void LagQueueCounters::Totals<Key, Entry>::clear( Key const & key ) {
-   if( auto const total = current.lookup( key ) )
+bool LagQueueCounters::Totals<Key, Entry>::clear( Key const & key ) {
+   auto const total = current.lookup( key );
+   if( total )
       snapshot.is( *total );
+   return total.has_value();
 }
 
 template<class Key, class Entry>
@@ -98,23 +103,42 @@ LagQueueCounters::LagQueueCounters( Vek::Ptr<QueueCountersTables> const & tables
 void LagQueueCounters::handleLag( IntfId const & lagIntfId ) {
    VEK_TRACE( trace, 8, "handleLag", " intfId: ", lagIntfId );
    bool const configured = lags_->intfConfigHas( lagIntfId );
-   auto const update = [ & ]( auto & totals, auto const & key ) {
-      VEK_TRACE( trace, 8, configured ? "createValid" : "deleteInvalid", "Lag counter entry: ", key );
-      if( configured )
-         totals.add( key );
-      else
-         totals.del( key );
-   };
-   forEachIngressKey( lagIntfId, [ & ]( IngressKey const & key ) { update( ingress_, key ); } );
-   forEachEgressKey( lagIntfId, [ & ]( EgressKey const & key ) { update( egress_, key ); } );
+   VEK_TRACE( trace, 8, "handleLagIngress", " intfId: ", lagIntfId );
+   forEachIngressKey( lagIntfId, [ & ]( IngressKey const & key ) {
+      if( !configured ) {
+         ingress_.del( key );
+         VEK_TRACE( trace, 8, "deleteInvalidLagIngressVoqCounterEntriesPerIntf", " ingressVoqKey ", key );
+      } else if( ingress_.add( key ) )
+         VEK_TRACE( trace, 8, "createValidLagIngressVoqCounterEntriesPerIntf", " intfId: ", lagIntfId,
+            " tc: ", U32{ key.tc }, " ingressVoqKey: ", key );
+   } );
+   VEK_TRACE( trace, 8, "handleLagEgress", " intfId: ", lagIntfId );
+   forEachEgressKey( lagIntfId, [ & ]( EgressKey const & key ) {
+      bool const ambiguousTc = !std::has_single_bit( key.tcBitmap );
+      if( !configured ) {
+         egress_.del( key );
+         VEK_TRACE( trace, 8, "deleteInvalidLagEgressQueueCounterEntriesPerIntf",
+            ambiguousTc ? " for ambiguousTc, egressQueueKey: " : " egressQueueKey: ", key );
+      } else if( egress_.add( key ) )
+         VEK_TRACE( trace, 8, "createValidLagEgressQueueCounterEntriesPerIntf", " intfId: ", lagIntfId,
+            ambiguousTc ? " [ambiguous] tc: " : " tc: ", std::countr_zero( key.tcBitmap ),
+            " tcBitmap: ", Vek::format( "0x%x", key.tcBitmap ), " destType: ", U32{ key.destinationClass } );
+   } );
 }
 
 void LagQueueCounters::clear( Vek::String const & name ) {
    VEK_TRACE( trace, 8, "clearLagQueueCounters", " key: ", name, " supportsEggTm: ", chassisSupportsEgqTm_ );
+   auto const clear = []( char const * helper, auto & totals, auto const & key ) {
+      VEK_TRACE( trace, 8, helper, " key: ", key );
+      if( !totals.clear( key ) )
+         VEK_TRACE( trace, 8, helper, " key does not exist in the current table or snapshot table" );
+   };
    for( auto const & [ lagIntfId, config ] : lags_->intfConfig() )
       if( name == "all" || lagIntfId == IntfId( name ) ) {
-         forEachIngressKey( lagIntfId, [ this ]( IngressKey const & key ) { ingress_.clear( key ); } );
-         forEachEgressKey( lagIntfId, [ this ]( EgressKey const & key ) { egress_.clear( key ); } );
+         forEachIngressKey( lagIntfId,
+            [ & ]( IngressKey const & key ) { clear( "clearLagIngressVoqCounterHelper", ingress_, key ); } );
+         forEachEgressKey(
+            lagIntfId, [ & ]( EgressKey const & key ) { clear( "clearLagEgressVoqCounterHelper", egress_, key ); } );
       }
 }
 
@@ -128,15 +152,20 @@ void LagQueueCounters::updateCounters( IntfId const & phyIntfId, IntfQueueStats 
          continue;
       U32 const tc = queue % CrpsCounters::trafficClasses();
       auto const destClass = static_cast<DestinationClass>( queue / CrpsCounters::trafficClasses() );
-      bool known;
-      if( egress )
-         known = egress_.count( { lagIntfId, tcBitmap( tc, isAmbiguousTc( tc ) ), destClass }, queues[ queue ] );
-      else
-         known = ingress_.count( { lagIntfId, static_cast<U8>( tc ) }, queues[ queue ] );
-      if( !known )
-         FLIT( defaultFlitloggerHandle,
-            egress ? "Cannot find egress queue counter for LAG " : "Cannot find ingress VOQ counter for LAG ",
-            lagIntfId, "  with phyIntfId: ", phyIntfId, " and TC: ", tc );
+      VEK_TRACE( trace, 2, egress ? "updateLagEgressQueueCounters" : "updateLagIngressVoqCounters",
+         " phyIntfId: ", phyIntfId, " lagIntfId: ", lagIntfId, " tc: ", tc, " DestinationClass: ", U32{ destClass },
+         " counts: ", queues[ queue ] );
+      if( !egress ) {
+         if( !ingress_.count( { lagIntfId, static_cast<U8>( tc ) }, queues[ queue ] ) )
+            FLIT( defaultFlitloggerHandle, "Cannot find ingress VOQ counter for LAG ", lagIntfId,
+               "  with phyIntfId: ", phyIntfId, " and TC: ", tc );
+         continue;
+      }
+      U8 const bitmap = tcBitmap( tc, isAmbiguousTc( tc ) );
+      if( !egress_.count( { lagIntfId, bitmap, destClass }, queues[ queue ] ) )
+         FLIT( defaultFlitloggerHandle, "Cannot find egress queue counter for LAG ", lagIntfId,
+            "  with phyIntfId: ", phyIntfId, ", tcBitmap: 0x", Vek::format( "%x", bitmap ),
+            ", and destinationClass: ", U32{ destClass } );
    }
 }
 

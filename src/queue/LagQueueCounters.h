@@ -35,10 +35,10 @@ class LagQueueCounters {
       Plinx::Map<Key, Entry> & current;
       Plinx::Map<Key, Entry> & snapshot;
 
-      void add( Key const & key );
+      bool add( Key const & key ); // false: it was there
       void del( Key const & key );
-      void clear( Key const & key );
-      bool count( Key const & key, IntfQueueRateStat const & counts ); // false: there is no such key
+      bool clear( Key const & key );                                   // false: there is no such key
+      bool count( Key const & key, IntfQueueRateStat const & counts ); // the same
    };
 
    template<class F>
