@@ -28,7 +28,7 @@ class PortReader {
          ports[ std::string( its.intf.view() ) ] = { its.inUnicast + its.inMulticast + its.inBroadcast, its.inBytes,
             rounded( its.inPacketRate ), rounded( 8 * its.inByteRate ), its.inErrors, its.inDiscards,
             its.outUnicast + its.outMulticast + its.outBroadcast, its.outBytes, rounded( its.outPacketRate ),
-            rounded( 8 * its.outByteRate ), its.outErrors };
+            rounded( 8 * its.outByteRate ), its.outErrors, its.queueDiscards };
       } );
       return ports;
    }

@@ -2,6 +2,7 @@
 
 #include "hardware/ChipRules.h"
 #include "koracounters/Serdes.h"
+#include "sim/Queues.h"
 
 namespace Sim {
 
@@ -29,7 +30,7 @@ Ports::Ports( Switch & itsSwitch, U32 seed )
 
 std::vector<Vek::String> Ports::columns() const {
    return { "packets in", "bytes in", "packets/s in", "bits/s in", "errors in", "discards in", "packets out",
-      "bytes out", "packets/s out", "bits/s out", "errors out" };
+      "bytes out", "packets/s out", "bits/s out", "errors out", "discards out" };
 }
 
 // ---- Registers ----
@@ -234,6 +235,16 @@ Vek::String Ports::change() {
    }
 }
 
+// By its queues, here and on the chips where the packets came in.
+U64 Ports::discardsOut( Nelto::IntfId const & intf ) const {
+   U64 packets = 0;
+   for( Traffic const * const its : switch_.traffic() )
+      if( auto const queues = dynamic_cast<Queues const *>( its ) )
+         for( Queues::Block const & queue : queues->ofPort( intf ) )
+            packets += queue[ 2 ];
+   return packets;
+}
+
 Shown Ports::shown() const {
    Shown all;
    for( auto const & [ intf, port ] : ports_ ) {
@@ -243,7 +254,7 @@ Shown Ports::shown() const {
       };
       all[ intf.stringValue() ] = { its[ packetsIn ], its[ bytesIn ], rate( packetsIn, 1 ), rate( bytesIn, 8 ),
          its[ errorsIn ], its[ discardsIn ], its[ packetsOut ], its[ bytesOut ], rate( packetsOut, 1 ),
-         rate( bytesOut, 8 ), its[ errorsOut ] };
+         rate( bytesOut, 8 ), its[ errorsOut ], discardsOut( intf ) };
    }
    return all;
 }

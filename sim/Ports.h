@@ -58,6 +58,7 @@ class Ports : public Traffic {
    void handleFetchCount();
    void handleRead( Chip const * chip, Chip::Place const & place, U64 count );
    void count( Port & port, Column column, U32 counter, U64 amount );
+   U64 discardsOut( Nelto::IntfId const & intf ) const;
    void lose( Port & port ); // what is still on the chip
    static Chip::Place place( Port const & port, U32 counter );
    static std::vector<U32> registersOf( Port const & port, Column column );

@@ -171,7 +171,6 @@ SchanInfo LocalIntfCounterDir::selectorOf( U32 counterEnum, U32 row ) const {
 void LocalIntfCounterDir::readResponses() {
    readsAsked_ = false;
    pausesKnown_ = true;
-   val_.fill( 0 );
    Flitlogger::Handle const trace = intfFlitlog;
    U32 const format = placement.hver();
    LocalCounter * counter = counter_.data();
@@ -179,9 +178,11 @@ void LocalIntfCounterDir::readResponses() {
       LocalCounter * const end = counter + reg.counters;
       if( !reg.response || !isAnswer( format, reg.schanCmd[ 0 ], *reg.response ) ) [[unlikely]] {
          traceError( reg );
-         for( ; counter != end; ++counter )
+         for( ; counter != end; ++counter ) {
+            val_[ counter->counterEnum ] = 0;
             if( counter->counterEnum >= pfcPauseFrames_ && counter->counterEnum < pfcPauseOffFrames_ + 8 )
                pausesKnown_ = false;
+         }
          continue;
       }
       bool counts = true;
@@ -200,11 +201,8 @@ void LocalIntfCounterDir::readResponses() {
             extractBits( data, 4 * reg.words, counter->lowestBit, counter->highestBit, &value, sizeof value );
          if( value )
             FLIT( trace, traceName_, counter->counterEnum, " ] value:", value );
-         else if( counter->clearOnRead )
-            continue;
          U64 const counted = counter->counterReadValIs( value );
-         if( counts ) [[likely]]
-            val_[ counter->counterEnum ] = counted;
+         val_[ counter->counterEnum ] = counts ? counted : 0;
       }
    }
 }
