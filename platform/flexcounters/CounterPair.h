@@ -39,15 +39,23 @@ class CounterPair {
    // Adds to the total in place, by add( record ). A new object begins at 0.
    template<class Add>
    void count( Key const & key, Add const & add ) {
-      if( Record * const total = totals_.entry( key ) ) {
-         add( *total );
-         totals_.commit( total );
+      if( countKnown( key, add ) )
          return;
-      }
       Record total{ key };
       snapshots_.is( total );
       add( total );
       totals_.is( total );
+   }
+
+   // The same, but a new object is left out: false.
+   template<class Add>
+   bool countKnown( Key const & key, Add const & add ) {
+      Record * const total = totals_.entry( key );
+      if( !total )
+         return false;
+      add( *total );
+      totals_.commit( total );
+      return true;
    }
 
    // Writes both, of an object that may be new.

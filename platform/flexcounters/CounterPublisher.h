@@ -51,6 +51,11 @@ class CounterPublisher final : public PublishedCounters {
          tables_->count( key, [ & ]( Entry & entry ) { entry.counts += counts; } );
    }
 
+   bool updateKnownEntry(
+      Key const & key, Counts const & counts ) { // false: it isn't there, and doesn't come by this
+      return tables_ && tables_->countKnown( key, [ & ]( Entry & entry ) { entry.counts += counts; } );
+   }
+
    Counts counter( Key const & key ) const { // since the last clear or not
       auto const entry = tables_ ? tables_->total( key ) : std::nullopt;
       return entry ? entry->counts : Counts();

@@ -126,10 +126,10 @@ void EgressEcnCounterControlSm::updateCounters(
    IntfId const & intfId = koraStatus_->portMapToIntfId( { fap, data->second.fapPortId( counterHwAddr ) } );
    TxQueueId const txQueueId = trafficClassMapping_->tcToTxQueue( data->second.tc( counterHwAddr ) );
    Qos::EcnCounterKey const key{ intfId, txQueueId };
-   if( Nelto::EthIntfId::isEthIntfId( intfId )
-      && ( !toggleEcnCountersPlinxEnabled() || ecnCounters_.counterEntryHas( key ) ) )
+   bool const isEth = Nelto::EthIntfId::isEthIntfId( intfId );
+   if( isEth && !toggleEcnCountersPlinxEnabled() )
       ecnCounters_.updateCounterEntry( key, packets );
-   else
+   else if( !isEth || !ecnCounters_.updateKnownEntry( key, packets ) )
       VEK_TRACE( trace, 5, "updateCounters Skipping the CRPS update at ", counterHwAddr, "  FapId: ", fap,
          "  CoreId: ", core, " IntfId:", intfId, " TxQueueId: ", txQueueId );
 }
