@@ -8,16 +8,24 @@ namespace {
 
 struct Row {
    FapRevMajor major;
+   char const * reason;
    char const * name;
    Chip::Place place;
 } const rows[] = {
-   { majorArad_, "McastDataBuffersDropCtr", { 23, 0, 0xa9 } },
-   { majorAradPlus_, "McastDataBuffersDropCtr", { 23, 0, 0xa9 } },
-   { majorJericho_, "Cgm0McastDataBuffersDropCtr", { 1, 0, 0x183 } },
-   { majorJerichoPlus_, "Cgm0McastDataBuffersDropCtr", { 1, 0, 0x183 } },
-   { majorQumranAx_, "Ecgm0CgmMulticastDataBuffersDrop", { 14, 0, 0x183 } },
-   { majorJericho2_, "Ecgm0MulticastDataBuffersDropCounter", { 3, 4, 0x15d } },
-   { majorJericho2c_, "Ecgm0MulticastDataBuffersDropCounter", { 3, 4, 0x174 } },
+   { majorArad_, "DeqDeletePktCnt", "DeqDeletePktCnt", { 16, 0, 0x210 } },
+   { majorArad_, "McastDataBuffersDropCtr", "McastDataBuffersDropCtr", { 23, 0, 0xa9 } },
+   { majorAradPlus_, "DeqDeletePktCnt", "DeqDeletePktCnt", { 16, 0, 0x210 } },
+   { majorAradPlus_, "McastDataBuffersDropCtr", "McastDataBuffersDropCtr", { 23, 0, 0xa9 } },
+   { majorJericho_, "DeqDeletePktCnt", "Iqm0DeqDeletePktCnt", { 43, 0, 0x176 } },
+   { majorJericho_, "McastDataBuffersDropCtr", "Cgm0McastDataBuffersDropCtr", { 1, 0, 0x183 } },
+   { majorJerichoPlus_, "DeqDeletePktCnt", "Iqm0DeqDeletePktCnt", { 43, 0, 0x176 } },
+   { majorJerichoPlus_, "McastDataBuffersDropCtr", "Cgm0McastDataBuffersDropCtr", { 1, 0, 0x183 } },
+   { majorQumranAx_, "DeqDeletePktCnt", "Cgm0CgmVoqSramDelPktCtr", { 1, 0, 0x46f } },
+   { majorQumranAx_, "McastDataBuffersDropCtr", "Ecgm0CgmMulticastDataBuffersDrop", { 14, 0, 0x183 } },
+   { majorJericho2_, "EgrPpUcDrop", "Rqp0EmrDiscardsPacketCounter", { 10, 8, 0x158 } },
+   { majorJericho2_, "McastDataBuffersDropCtr", "Ecgm0MulticastDataBuffersDropCounter", { 3, 4, 0x15d } },
+   { majorJericho2c_, "EgrPpUcDrop", "Rqp0EmrDiscardsPacketCounter", { 10, 8, 0x176 } },
+   { majorJericho2c_, "McastDataBuffersDropCtr", "Ecgm0MulticastDataBuffersDropCounter", { 3, 4, 0x174 } },
 };
 
 } // namespace
@@ -38,43 +46,44 @@ void Drops::drop( Register & its, U64 packets ) {
    its.held += packets;
 }
 
-void Drops::countedInc( FapId fap, Register & its, U64 packets ) {
+void Drops::countedInc( Key const & key, Register & its, U64 packets ) {
    its.counted += packets;
-   sums_[ fap ] += packets;
+   sums_[ key ] += packets;
 }
 
 void Drops::send( U32 bursts, U32 ) {
    while( bursts-- && !registers_.empty() ) {
-      auto & [ fap, its ] = *std::next( registers_.begin(), below( static_cast<U32>( registers_.size() ) ) );
+      auto & [ key, its ] = *std::next( registers_.begin(), below( static_cast<U32>( registers_.size() ) ) );
       U64 const packets = 1 + below( 99 );
       if( !its.chip || its.chip->gone() )
          continue;
       drop( its, packets );
       if( its.begun )
-         countedInc( fap, its, packets );
+         countedInc( key, its, packets );
       sent_.packets += packets;
    }
 }
 
 void Drops::handleFetchCount() {
-   for( auto & [ fap, its ] : registers_ ) {
+   for( auto & [ key, its ] : registers_ ) {
       if( !its.chip )
          continue;
-      sums_.try_emplace( fap );
+      for( Row const & row : rows ) // also those that this family doesn't count
+         sums_.try_emplace( { key.first, row.reason } );
       U64 const before = std::exchange( its.held, left( its ) );
       if( !its.begun && its.held != before ) {
          its.begun = true;
-         countedInc( fap, its, its.held );
+         countedInc( key, its, its.held );
       }
    }
 }
 
 void Drops::handleStart() {
-   for( auto & [ fap, its ] : registers_ ) {
+   for( auto & [ key, its ] : registers_ ) {
       if( !its.chip )
          continue;
       if( its.begun )
-         countedInc( fap, its, -its.held );
+         countedInc( key, its, -its.held );
       its.begun = false;
       its.held = left( its );
       drop( its, 1 );
@@ -83,11 +92,11 @@ void Drops::handleStart() {
 }
 
 void Drops::handleGone() {
-   for( auto & [ fap, its ] : registers_ ) {
+   for( auto & [ key, its ] : registers_ ) {
       if( !its.chip || !its.chip->goneForGood() )
          continue;
       if( its.begun )
-         countedInc( fap, its, -its.held );
+         countedInc( key, its, -its.held );
       lost_.packets += its.held;
       its.chip = nullptr;
    }
@@ -101,23 +110,24 @@ void Drops::handlePortMap() {
 void Drops::takeNewChips() {
    for( auto const & [ fap, name ] : switch_.status()->fapName() ) {
       auto const chip = switch_.chip( fap );
-      auto const known = registers_.find( fap );
+      auto const known = registers_.lower_bound( { fap, "" } );
       if( !chip || chip->gone() || ( known != registers_.end() && known->second.chip == chip ) )
          continue;
-      registers_.erase( fap );
+      std::erase_if( registers_, [ &fap = fap ]( auto const & its ) { return its.first.first == fap; } );
       for( Row const & row : rows )
          if( row.major == chip->revision().majorRev )
-            drop( registers_.emplace( fap, Register{ chip, row.name, row.place } ).first->second, 1 );
+            drop(
+               registers_.emplace( Key( fap, row.reason ), Register{ chip, row.name, row.place } ).first->second, 1 );
    }
 }
 
 Shown Drops::shown() const {
    Shown all;
-   for( auto const & [ fap, its ] : registers_ )
-      if( sums_.contains( fap ) ) // else no poll has met it
-         all[ Vek::format( "%s of chip %u", its.name, fap ) ] = { its.counted };
-   for( auto const & [ fap, packets ] : sums_ )
-      all[ Vek::format( "all on chip %u", fap ) ] = { packets };
+   for( auto const & [ key, its ] : registers_ )
+      if( sums_.contains( key ) ) // else no poll has met it
+         all[ Vek::format( "chip %u register %s", key.first, its.name ) ] = { its.counted };
+   for( auto const & [ key, packets ] : sums_ )
+      all[ Vek::format( "chip %u %s", key.first, key.second ) ] = { packets };
    return all;
 }
 

@@ -1,6 +1,6 @@
 #pragma once
-// Packets that the chips of a simulated switch drop for want of multicast buffers: as a debug register of each chip
-// counts them, and in the sum that everybody sees.
+// Packets that the chips of a simulated switch drop inside themselves, for a few reasons: as the debug registers of each
+// chip count them, and in the sums that everybody sees, which go by the same names on all chips.
 //
 // An agent throws away what a register holds when it first reads it: there always is something, if only since the chip
 // was powered on. What an agent has read and not yet counted dies with it.
@@ -26,6 +26,8 @@ class Drops : public Traffic {
    void handleStart() override;
 
  private:
+   using Key = std::pair<FapId, Vek::String>; // and the reason
+
    struct Register {
       Vek::Ptr<Chip> chip; // null once it is gone
       char const * name;
@@ -39,11 +41,11 @@ class Drops : public Traffic {
    void takeNewChips();
    void handleFetchCount();
    void drop( Register & its, U64 packets );
-   void countedInc( FapId fap, Register & its, U64 packets );
+   void countedInc( Key const & key, Register & its, U64 packets );
    static U64 left( Register const & its );
 
-   std::map<FapId, Register> registers_;
-   std::map<FapId, U64> sums_; // of all chips that have been there
+   std::map<Key, Register> registers_;
+   std::map<Key, U64> sums_; // of all chips that have been there
    Vek::Watch<Hardware::Kora::Status const> const status_;
    Vek::Watch<Uxo::Counters::Status const> const polls_;
 };
