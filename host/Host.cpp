@@ -5,7 +5,9 @@
 #include "host/Reader.h"
 #include "host/Report.h"
 #include "kora/Allocation.h"
+#include "kora/Config.h"
 #include "mem/Mem.h"
+#include "sim/DebugRegisters.h"
 #include "sim/Everything.h"
 #include "vek/Trace.h"
 
@@ -54,6 +56,8 @@ class Show {
       traffic( "somebody clears all VLANs" );
       everything_.vlans.add( "300" );
       traffic( "another VLAN comes" );
+      macTableIs( 32 );
+      macTableIs( 31 );
 
       auto const & chip = switch_.card( 3 ).chip( 1 );
       chip->goneIs( chip->accesses() + 9 );
@@ -153,6 +157,17 @@ class Show {
       for( Sim::Traffic const * const its : switch_.traffic() )
          packets += its->sent().packets;
       return packets;
+   }
+
+   // As many MAC addresses wait in the table for those that fit nowhere else, which holds 32.
+   void macTableIs( U32 entries ) {
+      auto const lem = switch_.entity<Hardware::Kora::L3Counters::LemCounter>( "hardware/kora/l3/counter/lem" );
+      Sim::FapId const fap = switch_.card( 4 ).fap();
+      switch_.chip( fap )->wordsIs( Sim::debugRegister( switch_, fap, "Ppdb_b0LemCamEntriesCnt" ), { entries } );
+      switch_.run( Sim::Traffic::quiet );
+      bool const isFull = entries == 32;
+      report_.check( isFull ? "the MAC table of card 4 is full, and everybody is told" : "there is room in it again",
+         lem->lemOverflow() == isFull );
    }
 
    U32 enginesInUse() const { // as published

@@ -6,6 +6,7 @@
 #include "host/AccessListReader.h"
 #include "host/DropReader.h"
 #include "host/FlowReader.h"
+#include "host/IngressReader.h"
 #include "host/IntfReader.h"
 #include "host/IpReader.h"
 #include "host/MarkReader.h"
@@ -20,6 +21,7 @@ class Readers {
  public:
    explicit Readers( std::string const & root ) {
       add( "interface", PortReader( root ) );
+      add( "ingress core", IngressReader( root ) );
       add( "VLAN", VlanReader( root ) );
       add( "traffic class", PublishedReader<ClassKey>( root, "counter/vlanTc" ) );
       add( "VLAN interface", IntfReader( root, "svi" ) );

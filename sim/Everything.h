@@ -5,6 +5,7 @@
 #include "sim/AccessLists.h"
 #include "sim/Drops.h"
 #include "sim/Flows.h"
+#include "sim/IngressBytes.h"
 #include "sim/Intfs.h"
 #include "sim/Marks.h"
 #include "sim/PortTraffic.h"
@@ -21,6 +22,7 @@ struct Everything { // a line for each kind
    U32 const seed;
 
    Ports ports{ itsSwitch, seed };
+   IngressBytes ingressBytes{ itsSwitch, seed };
    Vlans vlans{ itsSwitch, seed };
    VlanClasses vlanClasses{ itsSwitch, seed };
    VlanIntfs vlanIntfs{ itsSwitch, seed };
