@@ -26,6 +26,16 @@ U64 ShmemManager::valueAt( Vek::String const & snapshot, U32 index ) const {
    return then ? counts_[ then->first + index ] : 0;
 }
 
+void ShmemManager::doTotal( U32 index, U64 total ) {
+   if( index >= size_ )
+      return;
+   if( total < counts_[ index ] )
+      for( ShmemSnapshot const & snapshot : snapshots_ )
+         if( snapshot.first )
+            counts_.is( snapshot.first + index, 0 );
+   counts_.is( index, total );
+}
+
 void ShmemManager::doClear( U32 index ) {
    if( index >= size_ )
       return;

@@ -57,6 +57,7 @@ class ShmemManager : public Vek::Entity { // of one FAP
       hasValue = 1;
    }
 
+   void doTotal( U32 index, U64 total ); // that somebody else counts; when he begins anew, so does each snapshot
    void doClear( U32 index );
    void doSnapshotValue( Vek::String const & snapshot, U32 index );
 

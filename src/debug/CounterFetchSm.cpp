@@ -266,7 +266,7 @@ void CounterFetchSm::tellDroppedBits( RegisterReads const & reads, WideRead cons
 void CounterFetchSm::takeExternals( U32 fapId, RegisterReads const & reads, ShmemManager & counts ) const {
    for( ExternalRead const & read : reads.externals )
       if( auto const total = externalCounterAccessor_->counter( fapId, read.key ) )
-         updateShmemValue( counts, read.fetchType == increment_ ? set_ : read.fetchType, read.index, *total );
+         counts.doTotal( read.index, *total );
 }
 
 void CounterFetchSm::doPublishCounts() const {

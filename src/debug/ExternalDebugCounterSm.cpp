@@ -16,7 +16,9 @@ ExternalDebugCounterSm::ExternalDebugCounterSm( Vek::Ptr<Uxo::Counters::FapInfoD
    Vek::Ptr<Keldo::EntityManager const> const & entityManager )
    : accessor_( accessor ),
      entityManager_( entityManager ),
-     fapInfoDir_( fapInfoDir, this, &ExternalDebugCounterSm::handleFapChange ) {}
+     fapInfoDir_( fapInfoDir, this, &ExternalDebugCounterSm::handleFapChange ) {
+   VEK_TRACE( trace, 8, "ExternalDebugCounterSm::handleInitialized" );
+}
 
 void ExternalDebugCounterSm::handleFapChange( U32 fapId ) {
    bool const there = fapInfoDir_.has( fapId );

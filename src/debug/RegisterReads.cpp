@@ -32,7 +32,7 @@ RegisterReads::RegisterReads( FapRevision const & revision, CounterDescriptorDir
       if( its->isExternal() ) {
          Vek::String name = its->name();
          name[ 0 ] = static_cast<char>( std::tolower( name[ 0 ] ) );
-         externals.push_back( { index, its->fetchType(), { DebugCounterEnumInstance( name ) } } );
+         externals.push_back( { index, { DebugCounterEnumInstance( name ) } } );
       } else if( !its->isUnstated() )
          add( *its, revision );
    }

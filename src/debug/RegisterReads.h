@@ -33,9 +33,8 @@ struct WideRead { // of a register that may count more than a slot holds
    U32 width;
 };
 
-struct ExternalRead { // of what another process has counted
+struct ExternalRead { // of what another process has counted in all
    U32 index;
-   CounterFetchType fetchType;
    Hardware::Kora::DebugCounterKey key;
 };
 

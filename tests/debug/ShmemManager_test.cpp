@@ -48,6 +48,18 @@ TEST_F( DebugCounts, takeEachKindOfValue ) {
    EXPECT_EQ( all( "" ), ( std::vector<U64>{ 25, 0, 1, 6, 0, 0 } ) );
 }
 
+// Else nearly 2^64 had been counted since the clear.
+TEST_F( DebugCounts, beginAnewWithWhoCountsThem ) {
+   auto const counts = made( 2, fresh_ );
+   counts->doTotal( 1, 1000 );
+   counts->doSnapshotValue( "clear", 1 );
+   counts->doTotal( 1, 1200 );
+   EXPECT_EQ( counts->counter( "clear", 1 ), 200u );
+   counts->doTotal( 1, 10 );
+   EXPECT_EQ( counts->counter( "clear", 1 ), 10u );
+   EXPECT_EQ( counts->counter( "", 1 ), 10u );
+}
+
 TEST_F( DebugCounts, stayForTheSameCard ) {
    auto counts = made( 2, fresh_ );
    counts->doIncrement( 0, 100 );
