@@ -184,7 +184,8 @@ class Show {
    U32 const minutes_; // of traffic after each event
    Sim::Switch switch_;
    Sim::Everything everything_{ switch_, 1 };
-   Kinds const atOnce_{ &everything_.ports, &everything_.vlans, &everything_.accessLists, &everything_.drops };
+   Kinds const atOnce_{ &everything_.ports, &everything_.vlans, &everything_.accessLists, &everything_.drops,
+      &everything_.ingressBytes };
    Reader reader_{ Mem::root() };
    Report report_;
    std::vector<Report::Kind> tables_; // for the end of the show
