@@ -19,9 +19,13 @@ bool isJericho( Chip const & chip ) {
 
 IngressBytes::IngressBytes( Switch & itsSwitch, U32 seed )
    : Traffic( itsSwitch, seed ),
-     status_( switch_.status(), this, { { Status::portMapVersionNumberAttr, &IngressBytes::handlePortMap, true } } ),
      polls_( switch_.entity<Uxo::Counters::Status>( "hardware/kora/counter/debug/status" ), this,
-        { { Uxo::Counters::Status::fetchCountAttr, &IngressBytes::handleFetchCount } } ) {}
+        { { Uxo::Counters::Status::fetchCountAttr, &IngressBytes::handleFetchCount } } ),
+     cops_( switch_.entity<SchanAccel::CoprocessorStatusAttrLog>(
+               Vek::String( Switch::cellPath ) + "/hardware/schanAccel/lindel/coprocessor/chipaccel" ),
+        this, { { SchanAccel::CoprocessorStatusAttrLog::coprocessorAttr, &IngressBytes::handleCoprocessor } } ),
+     status_( switch_.status(), this, { { Status::portMapVersionNumberAttr, &IngressBytes::handlePortMap, true } } ) {
+}
 
 void IngressBytes::send( U32 bursts, U32 packets ) {
    for( auto & [ fap, its ] : faps_ ) {
@@ -43,10 +47,28 @@ void IngressBytes::tell( FapId fap, Fap const & its ) {
 
 void IngressBytes::handleStart() {
    handlePortMap();
-   for( auto & [ fap, its ] : faps_ ) {
-      its.since = polls_->pollCount();
-      its.begun = false;
-   }
+   for( auto & [ fap, its ] : faps_ )
+      beginAnew( its );
+}
+
+bool IngressBytes::isServed( FapId fap ) const {
+   for( auto const & [ cop, mask ] : cops_->coprocessor() )
+      if( mask.has( fap ) )
+         return true;
+   return false;
+}
+
+void IngressBytes::beginAnew( Fap & its ) const {
+   its.since = polls_->pollCount();
+   its.begun = false;
+}
+
+void IngressBytes::handleCoprocessor() {
+   for( auto & [ fap, its ] : faps_ )
+      if( bool const served = isServed( fap ); served != its.served ) {
+         its.served = served;
+         beginAnew( its );
+      }
 }
 
 void IngressBytes::handlePortMap() {
@@ -55,7 +77,7 @@ void IngressBytes::handlePortMap() {
       auto const chip = switch_.chip( fap );
       if( !chip || faps_.contains( fap ) )
          continue;
-      Fap const & its = faps_.emplace( fap, Fap{ chip, polls_->pollCount() } ).first->second;
+      Fap const & its = faps_.emplace( fap, Fap{ chip, polls_->pollCount(), isServed( fap ) } ).first->second;
       if( isJericho( *chip ) )
          tell( fap, its );
    }
@@ -63,7 +85,7 @@ void IngressBytes::handlePortMap() {
 
 void IngressBytes::handleFetchCount() {
    for( auto & [ fap, its ] : faps_ ) {
-      if( !isJericho( *its.chip ) && its.chip->revision().majorRev != majorJericho2_ )
+      if( !its.served || ( !isJericho( *its.chip ) && its.chip->revision().majorRev != majorJericho2_ ) )
          continue;
       if( its.begun )
          its.taken = its.bytes;
