@@ -70,7 +70,8 @@ void Policies::clear( Vek::String const & what ) {
       requests->policyClearRequestIs( key, true );
       requests->policyClearRequestDel( key );
    }
-   beginAnew( what );
+   if( switch_.agent() ) // such a request doesn't wait for one
+      beginAnew( what );
 }
 
 Vek::String Policies::change() {
