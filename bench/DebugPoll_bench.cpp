@@ -2,6 +2,7 @@
 // that reads the same answers and adds them to the same slots. "ratio" says how many times as long; more than 8 is an
 // error. All that a poll does is in it: the fast trace of every value, the sums and their publication.
 
+#include "bench/Seconds.h"
 #include "debug/CounterDebugSm.h"
 #include "debug/CounterPopulate.h"
 #include "debug/InternalDropPopulateSm.h"
@@ -11,7 +12,6 @@
 
 #include <benchmark/benchmark.h>
 
-#include <chrono>
 #include <random>
 
 namespace {
@@ -90,14 +90,6 @@ struct Agent { // as much of it as a poll needs
    Vek::Ptr<SchanAccel::SchanLiteRingManagerSm> ring;
    Vek::Ptr<CounterDebugSm> debug;
 };
-
-template<class Work>
-F64 secondsOf( Work const & work ) {
-   auto const start = std::chrono::steady_clock::now();
-   work();
-   benchmark::ClobberMemory();
-   return std::chrono::duration<F64>( std::chrono::steady_clock::now() - start ).count();
-}
 
 void processDebugPoll( benchmark::State & state ) {
    Sim::Root const root;

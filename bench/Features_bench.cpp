@@ -1,6 +1,7 @@
 // What a record costs in each counter feature, beside a hash look-up and an addition: "ratio" says how many times as
 // long. More than 8 is too slow. A new feature is a row at the end.
 
+#include "bench/Seconds.h"
 #include "flex/AclCountersControlSm.h"
 #include "flex/EgressIpCounterControlSm.h"
 #include "flex/MplsLfibCounterControlSm.h"
@@ -20,7 +21,6 @@
 
 #include <benchmark/benchmark.h>
 
-#include <chrono>
 #include <random>
 
 namespace {
@@ -115,14 +115,6 @@ struct System {
    Vek::Ptr<UxoL3Intf::Table> const l3 = Vek::make<UxoL3Intf::Table>( "uxoL3IntfTable" );
    Vek::Ptr<VlanCommonCountersHelper> const vlanCounts = Vek::make<VlanCommonCountersHelper>( l3 );
 };
-
-template<class Work>
-F64 secondsOf( Work const & work ) {
-   auto const start = std::chrono::steady_clock::now();
-   work();
-   benchmark::ClobberMemory();
-   return std::chrono::duration<F64>( std::chrono::steady_clock::now() - start ).count();
-}
 
 // `shift` is where the object's number stands in the chip's address, and `first` the lowest one.
 template<class Sm, class Inputs>

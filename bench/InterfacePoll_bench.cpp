@@ -4,12 +4,11 @@
 
 #include "agent/AgentFactory.h"
 #include "agent/CounterAgent.h"
+#include "bench/Seconds.h"
 #include "intf/IntfTrace.h"
 #include "sim/Switch.h"
 
 #include <benchmark/benchmark.h>
-
-#include <chrono>
 
 namespace {
 
@@ -19,14 +18,6 @@ using KoraCounters::LocalIntfCounterDir;
 constexpr U32 busyCounters[] = { 0x46, 0x47, 0x48, 0x4a, 0x4b, 0x4d, 0x4e, 0x51, 0x52, 0x57, 0x6d, 0x72, 0x73, 0x74,
    0x76, 0x77, 0x79, 0x7a, 0x7c, 0x7d, 0x82, 0x90 };
 constexpr U32 inUcastFrames = 0x6d;
-
-template<class Work>
-F64 secondsOf( Work const & work ) {
-   auto const start = std::chrono::steady_clock::now();
-   work();
-   benchmark::ClobberMemory();
-   return std::chrono::duration<F64>( std::chrono::steady_clock::now() - start ).count();
-}
 
 void pollPorts( benchmark::State & state ) {
    Sim::Switch sw;

@@ -2,13 +2,13 @@
 // and its discards. Each queue of 768 ports has let some packets in and dropped others. Beside it, the same records add
 // their counts to slots that one hash look-up finds. "ratio" says how many times as long; more than 8 is an error.
 
+#include "bench/Seconds.h"
 #include "engine/CrpsSums.h"
 #include "queue/QueueCountersControlSm.h"
 #include "sim/Switch.h"
 
 #include <benchmark/benchmark.h>
 
-#include <chrono>
 #include <random>
 
 namespace {
@@ -22,14 +22,6 @@ struct Record { // as an engine tells it after a poll
 
    VEK_VALUE( Record, fap, core, address );
 };
-
-template<class Work>
-F64 secondsOf( Work const & work ) {
-   auto const start = std::chrono::steady_clock::now();
-   work();
-   benchmark::ClobberMemory();
-   return std::chrono::duration<F64>( std::chrono::steady_clock::now() - start ).count();
-}
 
 void dropRecords( benchmark::State & state, FeatureId feature ) {
    Sim::Switch sw;

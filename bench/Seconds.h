@@ -1,0 +1,15 @@
+#pragma once
+
+#include "vek/Types.h"
+
+#include <benchmark/benchmark.h>
+
+#include <chrono>
+
+template<class Work>
+F64 secondsOf( Work const & work ) {
+   auto const start = std::chrono::steady_clock::now();
+   work();
+   benchmark::ClobberMemory();
+   return std::chrono::duration<F64>( std::chrono::steady_clock::now() - start ).count();
+}
