@@ -42,6 +42,7 @@ class Show {
       switch_.card( 4, Sim::QumranAxB0 ).ports( 8 );
       for( char const * const vlan : { "1", "100", "200", "4094" } )
          everything_.vlans.add( vlan );
+      everything_.queues.addSome();
       report_.heading(
          "Packets cross a switch with four cards. An agent counts them, and another process reads its counts" );
       report_.line( Vek::format( "%77s%17s", "packets sent", "read" ) );
@@ -49,7 +50,7 @@ class Show {
       U32 const engines = enginesInUse();
 
       countingIs( atOnce_, true );
-      traffic( "ports, VLANs, access lists and drops are counted" );
+      traffic( "ports, queues, VLANs, access lists and drops are counted" );
       everything_.vlans.clear( "100" );
       traffic( "somebody clears VLAN 100" );
       everything_.vlans.clear( "all" );
@@ -184,8 +185,8 @@ class Show {
    U32 const minutes_; // of traffic after each event
    Sim::Switch switch_;
    Sim::Everything everything_{ switch_, 1 };
-   Kinds const atOnce_{ &everything_.ports, &everything_.vlans, &everything_.accessLists, &everything_.drops,
-      &everything_.ingressBytes };
+   Kinds const atOnce_{ &everything_.ports, &everything_.queues, &everything_.vlans, &everything_.accessLists,
+      &everything_.drops, &everything_.ingressBytes };
    Reader reader_{ Mem::root() };
    Report report_;
    std::vector<Report::Kind> tables_; // for the end of the show

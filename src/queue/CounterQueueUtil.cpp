@@ -73,20 +73,19 @@ FapRevMajor fapRevMajorForEgressTmCounters( Vek::Ptr<Status const> const & statu
 
 std::vector<CrpsCounters::CrpsSourceInfo> crpsSourceInfoForFeature(
    Vek::Ptr<Status const> const & status, FlexCounters::FeatureId featureId ) {
-   using namespace Hardware::Kora::Counters;
    std::vector<CrpsCounters::CrpsSourceInfo> sources;
-   auto const add = [ & ]( CrpsSource const & source ) {
+   auto const add = [ & ]( Hardware::Kora::Counters::CrpsSource const & source ) {
       sources.push_back( { Hardware::Kora::validateSource( source ), CrpsCounters::packetsAndBytes_ } );
    };
    switch( featureId ) {
    case FlexCounters::IngressVoq_:
-      add( { ingressVoq_, 1 } );
+      add( ingressVoqSource );
       break;
    case FlexCounters::EgressQueue_:
       if( chassisSupportsEgqQueueCounters( status ) )
-         add( { egressQueue_, 0 } );
+         add( egressQueueSource );
       if( chassisSupportsEgqTmQueueCounters( status ) )
-         add( { egressTm_, 0 } );
+         add( egressTmSource );
       break;
    default:
       VEK_FATAL( "Unhandled featureId ", featureId );

@@ -8,6 +8,10 @@
 
 namespace KoraCounters {
 
+constexpr Hardware::Kora::Counters::CrpsSource ingressVoqSource{ Hardware::Kora::Counters::ingressVoq_, 1 };
+constexpr Hardware::Kora::Counters::CrpsSource egressQueueSource{ Hardware::Kora::Counters::egressQueue_, 0 };
+constexpr Hardware::Kora::Counters::CrpsSource egressTmSource{ Hardware::Kora::Counters::egressTm_, 0 };
+
 using Hardware::Kora::CrpsCounters;
 
 // 0 for a FAP that is not there. The id after the last FAP stands for all of them, and has the cores of the largest.

@@ -8,10 +8,6 @@
 
 namespace KoraCounters {
 
-constexpr Hardware::Kora::Counters::CrpsSource ingressVoqSource{ Hardware::Kora::Counters::ingressVoq_, 1 };
-constexpr Hardware::Kora::Counters::CrpsSource egressQueueSource{ Hardware::Kora::Counters::egressQueue_, 0 };
-constexpr Hardware::Kora::Counters::CrpsSource egressTmSource{ Hardware::Kora::Counters::egressTm_, 0 };
-
 // On the way in, on every FAP. None: the interface has no queue for the class.
 std::optional<U32> getIngressIndex( Vek::Ptr<Hardware::Kora::Status const> const & status,
    Vek::Ptr<KoraTm::TmMapping const> const & tmMapping, Nelto::IntfId const & intfId, U32 tc );

@@ -80,7 +80,7 @@ U32 countersPerCore(
 
 QueuePlaces<IngressVoqKey> ingressQueuePlaces( Vek::Ptr<Hardware::Kora::Status const> const & koraStatus,
    Vek::Ptr<KoraTm::TmMapping const> const & tmMapping, Vek::Ptr<IntfSppidCache const> const & intfs ) {
-   U32 const perCore = countersPerCore( koraStatus, { Hardware::Kora::Counters::ingressVoq_, 1 } );
+   U32 const perCore = countersPerCore( koraStatus, ingressVoqSource );
    QueuePlaces<IngressVoqKey> places;
    auto const add = [ & ]( IntfId const & intfId, U32 tc, U32 voq ) {
       if( voq >= CrpsCounters::IngressQueueCounters::numQueues() ) {
@@ -109,8 +109,8 @@ QueuePlaces<IngressVoqKey> ingressQueuePlaces( Vek::Ptr<Hardware::Kora::Status c
 QueuePlaces<EgressQueueKey> egressQueuePlaces( Vek::Ptr<Hardware::Kora::Status const> const & koraStatus,
    Vek::Ptr<KoraTm::TmMapping const> const & tmMapping, Vek::Ptr<TrafficClassMapping const> const & tcMapping,
    Vek::Ptr<IntfSppidCache const> const & intfs ) {
-   U32 const lsbPerCore = countersPerCore( koraStatus, { Hardware::Kora::Counters::egressQueue_, 0 } );
-   U32 const tmPerCore = countersPerCore( koraStatus, { Hardware::Kora::Counters::egressTm_, 0 } );
+   U32 const lsbPerCore = countersPerCore( koraStatus, egressQueueSource );
+   U32 const tmPerCore = countersPerCore( koraStatus, egressTmSource );
    EgressPlaces places;
    for( auto const & [ port, portTmMap ] : tmMapping->portTmMap() ) {
       IntfId const & intfId = intfs->intfId( port );

@@ -58,9 +58,9 @@ QueueRecords::QueueRecords( Vek::Ptr<Hardware::Kora::Status const> const & koraS
      intfQueueCounters_( intfQueueCounters ),
      tables_( tables ),
      lagCounters_( lagCounters ),
-     ingressVoqCountersPerCore_( countersPerCore( koraStatus, { Hardware::Kora::Counters::ingressVoq_, 1 } ) ),
-     egressLsbCountersPerCore_( countersPerCore( koraStatus, { Hardware::Kora::Counters::egressQueue_, 0 } ) ),
-     egressTmCountersPerCore_( countersPerCore( koraStatus, { Hardware::Kora::Counters::egressTm_, 0 } ) ) {
+     ingressVoqCountersPerCore_( countersPerCore( koraStatus, ingressVoqSource ) ),
+     egressLsbCountersPerCore_( countersPerCore( koraStatus, egressQueueSource ) ),
+     egressTmCountersPerCore_( countersPerCore( koraStatus, egressTmSource ) ) {
    VEK_TRACE( trace, 8, "setupCoreOffsets", " ingressVoqCountersPerCore: ", ingressVoqCountersPerCore_,
       " egressTmCountersPerCore: ", egressTmCountersPerCore_,
       " egressLsbCountersPerCore: ", egressLsbCountersPerCore_ );
