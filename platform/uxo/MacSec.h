@@ -3,7 +3,6 @@
 
 #include "nelto/IntfId.h"
 #include "plinx/Table.h"
-#include "uxo/Helpers.h"
 
 #include <array>
 
@@ -16,10 +15,10 @@ struct MacSecIntfCounters {
    VEK_VALUE( MacSecIntfCounters, timestamp, counter );
 };
 
-// What was counted in between, as of the later time; what has fallen was counted from 0 on.
+// What was counted in between, as of the later time.
 inline MacSecIntfCounters operator-( MacSecIntfCounters now, MacSecIntfCounters const & before ) {
    for( std::size_t i = 0; i != now.counter.size(); ++i )
-      now.counter[ i ] = Uxo::rise( before.counter[ i ], now.counter[ i ] );
+      now.counter[ i ] -= before.counter[ i ];
    return now;
 }
 

@@ -15,6 +15,13 @@ namespace {
 
 constexpr char const * folder = "hardware/counter/macsec/";
 
+bool hasFallen( MacSecIntfCounters const & before, MacSecIntfCounters const & now ) {
+   for( std::size_t i = 0; i != now.counter.size(); ++i )
+      if( now.counter[ i ] < before.counter[ i ] )
+         return true;
+   return false;
+}
+
 } // namespace
 
 MacsecCounters::MacsecCounters( Vek::Ptr<Macsec::Status const> const & macsecStatus,
@@ -94,7 +101,7 @@ std::optional<MacSecIntfCounters> MacsecCounters::counted( IntfId const & intfId
       return MacSecIntfCounters{ last.timestamp };
    MacSecIntfCounters const current = engine->counter( intfId ).counters;
    localCopy().currentIs( { intfId, current } );
-   return current - last;
+   return hasFallen( last, current ) ? MacSecIntfCounters{ current.timestamp } : current - last;
 }
 
 } // namespace KoraCounters

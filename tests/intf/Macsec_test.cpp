@@ -37,15 +37,15 @@ TEST( MacsecPorts, areCountedByTheirEngine ) {
             total( 1111 );
          },
          111 },
-      { "the engine begins anew", [ & ] { total( 50 ); }, 161 },
-      { "", [ & ] { total( 55 ); }, 166 },
+      { "the engine begins anew", [ & ] { total( 50 ); }, 111 },
+      { "", [ & ] { total( 55 ); }, 116 },
       { "its table lacks the port",
          [ & ] {
             engine->counterDel( port.intf );
             port.sw.run( 2 );
          },
-         166 },
-      { "which comes back", [ & ] { total( 60 ); }, 171 },
+         116 },
+      { "which comes back", [ & ] { total( 60 ); }, 121 },
    };
    for( auto const & [ what, happens, shown ] : steps ) {
       happens();
@@ -54,10 +54,10 @@ TEST( MacsecPorts, areCountedByTheirEngine ) {
    EXPECT_GT( port.published().intfRates.inPkts, 0 );
    protection->intfDel( port.intf );
    total( 70 );
-   EXPECT_EQ( port.inUcast(), 1'000'171 );
+   EXPECT_EQ( port.inUcast(), 1'000'121 );
    protection->intfIs( port.intf );
    total( 80 );
-   EXPECT_EQ( port.inUcast(), 1'000'181 );
+   EXPECT_EQ( port.inUcast(), 1'000'131 );
 
    // Protection ends while the port is nowhere, or nobody is there to see it, and begins again later.
    std::function<void()> const ends[] = {
