@@ -64,6 +64,7 @@ void DurationStatTracker::recordBegin() { eventBeginTime_ = Vek::System::cycles(
 void DurationStatTracker::recordEnd() { recordEvent( Vek::System::cycles() - eventBeginTime_ ); }
 
 void DurationStatTracker::reset() {
+   VEK_TRACE( trace, 9, "DurationStatTracker::reset, now(): ", Vek::System::currentTime() );
    TscStatTracker::reset();
    eventBeginTime_ = 0;
 }
@@ -76,6 +77,7 @@ void SinceLastStatTracker::recordNow() {
 }
 
 void SinceLastStatTracker::reset() {
+   VEK_TRACE( trace, 9, "SinceLastStatTracker::reset, now(): ", Vek::System::currentTime() );
    TscStatTracker::reset();
    lastEventTime_ = 0;
 }

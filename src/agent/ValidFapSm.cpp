@@ -20,15 +20,20 @@ ValidFapSm::ValidFapSm( Vek::Ptr<Uxo::Counters::FapInfoDir> const & dir, Vek::Pt
 }
 
 void ValidFapSm::handleInitialized() {
+   VEK_TRACE( agentTrace, 8, "ValidFapSm::handleInitialized" );
    for( auto const & [ cop, mask ] : validCop_->fapmask() )
       handleValidCop( cop );
    if( koraStatus_->portMapValid() )
       handlePortMapVersion();
 }
 
-void ValidFapSm::handleFapRevision( FapId fap ) { doSetValidFap( fap ); }
+void ValidFapSm::handleFapRevision( FapId fap ) {
+   VEK_TRACE( agentTrace, 8, "ValidFapSm::handleFapRevision" );
+   doSetValidFap( fap );
+}
 
 void ValidFapSm::handlePortMapVersion() {
+   VEK_TRACE( agentTrace, 8, "ValidFapSm::handlePortMapVersion" );
    if( !koraStatus_->portMapValid() ) {
       VEK_TRACE( agentTrace, 0, "ValidFapSm::handlePortMapVersion: the port map is being rebuilt" );
       return;
@@ -61,6 +66,7 @@ void ValidFapSm::handleValidCop( U32 cop ) {
 }
 
 void ValidFapSm::doSetValidFap( FapId fap ) {
+   VEK_TRACE( agentTrace, 8, "ValidFapSm::doSetValidFap fapId:", fap );
    auto const inSlot = slotFaps_.find( fap );
    bool const valid = validCopForFap_.contains( fap ) && !koraStatus_->fapRevision( fap ).isFapRevUnknown()
       && inSlot != slotFaps_.end() && inSlot->second != FapInfo{};

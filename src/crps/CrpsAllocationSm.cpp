@@ -63,6 +63,7 @@ void CrpsAllocationSm::handleFeatureState( FeatureId feature ) { handleFeatureSt
 // Whoever watches the allocation may change the features while it is being published. Such changes wait until the
 // step is complete.
 void CrpsAllocationSm::handleFeatureStates( std::vector<FeatureId> const & features ) {
+   VEK_TRACE( trace, 9, "HandlePendingHelper::handleInitialized" );
    if( handling_ ) {
       pendingFeatureHandlingRequested_ = true;
       return;
@@ -73,8 +74,11 @@ void CrpsAllocationSm::handleFeatureStates( std::vector<FeatureId> const & featu
       ~Handling() { flag = false; }
    } const handling{ handling_ = true };
 
+   VEK_TRACE( trace, 6, "HandlePendingHelper::handleInitialized" );
+
    for( FeatureId const feature : features )
       doHandleFeature( feature );
+   VEK_TRACE( trace, 6, "HandlePendingHelper::doCleanup" );
    for( U32 retries = 0; pendingFeatureHandlingRequested_; ++retries ) {
       if( retries == 2 ) { // two features may be driving each other out; the next change goes on from here
          VEK_TRACE( trace, 1, "HandlePendingHelper::doCleanup reached maximum retries for handlePendingFeatures" );
@@ -82,13 +86,13 @@ void CrpsAllocationSm::handleFeatureStates( std::vector<FeatureId> const & featu
          return;
       }
       pendingFeatureHandlingRequested_ = false;
-      VEK_TRACE( trace, 0, "CrpsAllocationSm::handleFeatureState" );
       for( FeatureId const feature : featuresByPriority() )
          doHandleFeature( feature );
    }
 }
 
 std::vector<CrpsAllocationSm::FeatureId> CrpsAllocationSm::featuresByPriority() const {
+   VEK_TRACE( trace, 0, "CrpsAllocationSm::handleFeatureState" );
    std::set<FeatureId> known;
    for( auto const & [ key, allocation ] : counterEngineHwConfig_->sourceAllocationInfoPtr() )
       for( FeatureId const feature : allocation->featureId() )
@@ -109,6 +113,7 @@ std::vector<CrpsAllocationSm::FeatureId> CrpsAllocationSm::featuresByPriority() 
 }
 
 void CrpsAllocationSm::doHandleFeature( FeatureId feature ) {
+   VEK_TRACE( trace, 5, "CrpsAllocationSm::handleFeatureState featureId: ", feature );
    FeatureAttributes const attributes = featureConfigDir_->featureEnabled( feature );
    bool const configured = featureConfigDir_->featureEnabledHas( feature );
    bool const requested = configured
@@ -143,6 +148,8 @@ void CrpsAllocationSm::doAllocateFeature( FeatureId feature, FeatureAttributes c
    std::map<FapType, VirtualAllocContainer> containers;
    for( auto const & [ fapType, allocator ] : allocators_ )
       if( allocator.shouldReallocateFeature( feature, attributes ) ) {
+         VEK_TRACE( trace, 7, "Need to reallocate for fapType: ", fapType );
+         VEK_TRACE( trace, 6, "Creating virtual allocation for fapType: ", fapType );
          auto const & container = containers[ fapType ] = allocator.doAllocateFeature( feature, attributes );
          VEK_TRACE( trace, 2, "Virtual allocation outcome for ", fapType, ": ", container.outcome );
       }
@@ -151,8 +158,11 @@ void CrpsAllocationSm::doAllocateFeature( FeatureId feature, FeatureAttributes c
 
    switch( worst.outcome ) {
    case success_:
-      for( auto const & [ type, container ] : containers )
+      for( auto const & [ type, container ] : containers ) {
+         VEK_TRACE( trace, 5, "CrpsAllocationSm::updateHwConfigAllocation enable: ", true,
+            ", changedFeatureId: ", feature, ", changedFeatureAttr: ", attributes, ", fapType: ", type );
          pendingFeatureHandlingRequested_ |= allocators_.at( type ).updateHwConfigAllocation( container.result );
+      }
       return;
    case exhausted_:
       Vek::log( DATAPLANE_COUNTER_RESOURCE_FULL, feature, fapTypeSuffix( fapType ) );
@@ -170,9 +180,13 @@ void CrpsAllocationSm::doAllocateFeature( FeatureId feature, FeatureAttributes c
 
 void CrpsAllocationSm::doDeallocateFeature( FeatureId feature ) {
    VEK_TRACE( trace, 5, "CrpsAllocationSm::doDeallocateFeature feature ", feature );
-   for( auto & [ fapType, allocator ] : allocators_ )
-      pendingFeatureHandlingRequested_ |=
-         allocator.updateHwConfigAllocation( allocator.doDeallocateFeature( feature ) );
+   for( auto & [ fapType, allocator ] : allocators_ ) {
+      VEK_TRACE( trace, 6, "Creating virtual allocation for fapType: ", fapType );
+      VirtualAllocResult const changed = allocator.doDeallocateFeature( feature );
+      VEK_TRACE( trace, 5, "CrpsAllocationSm::updateHwConfigAllocation enable: ", false,
+         ", changedFeatureId: ", feature, ", changedFeatureAttr: ", FeatureAttributes(), ", fapType: ", fapType );
+      pendingFeatureHandlingRequested_ |= allocator.updateHwConfigAllocation( changed );
+   }
 }
 
 } // namespace KoraCounters

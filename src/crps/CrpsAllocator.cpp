@@ -108,8 +108,12 @@ VirtualCrpsList CrpsAllocator::freeVirtualCrpsList() const {
 }
 
 bool CrpsAllocator::shouldReallocateFeature( FeatureId feature, FeatureAttributes const & attributes ) const {
-   if( !chip_->isAllocatableFeature( feature ) )
+   if( !chip_->isAllocatableFeature( feature ) ) {
+      VEK_TRACE( trace, 9, "Feature is not allocatable for this fapType" );
       return false;
+   }
+   VEK_TRACE( trace, 7, "shouldReallocateFeatureOnFapType featureId: ", feature,
+      ", requestedFeatureAttr: ", attributes, ", fapType: ", chip_->fapType );
    CrpsSource const source = sourceOf( feature );
    if( source == CrpsSource() ) {
       VEK_TRACE( trace, 9, "shouldReallocateFeatureOnFapType Cannot find allocation for allocatable feature" );
@@ -138,6 +142,9 @@ VirtualAllocContainer CrpsAllocator::doAllocateFeature(
    VirtualAllocContainer container;
    if( selected.oldSource != CrpsSource() && selected.oldSource != selected.source )
       container.result = doDeallocateFeature( feature );
+   VEK_TRACE( trace, 5, "CrpsAllocationSm::doAllocateVirtualCrpsForFapType enable: ", true,
+      ", changedFeatureId: ", feature, ", changedFeatureAttr: ", attributes, ", source: ", selected.source,
+      ", fapType: ", chip_->fapType );
    Features features = publishedFeatures( selected.source );
    features[ feature ] = attributes;
    container.result.push_back( needsOf( selected.source, features ) );
@@ -152,6 +159,9 @@ VirtualAllocResult CrpsAllocator::doDeallocateFeature( FeatureId feature ) const
       return {};
    VEK_TRACE( trace, 5, "CrpsAllocationSm::doDeallocateFeatureForFapType featureId: ", feature,
       ", crpsSource: ", source, ", fapType: ", chip_->fapType );
+   VEK_TRACE( trace, 5, "CrpsAllocationSm::doAllocateVirtualCrpsForFapType enable: ", false,
+      ", changedFeatureId: ", feature, ", changedFeatureAttr: ", FeatureAttributes(), ", source: ", source,
+      ", fapType: ", chip_->fapType );
    Features features = publishedFeatures( source );
    features.erase( feature );
    VirtualAllocResult changed{ needsOf( source, features ) };
@@ -160,6 +170,7 @@ VirtualAllocResult CrpsAllocator::doDeallocateFeature( FeatureId feature ) const
 }
 
 CrpsAllocator::FeatureId CrpsAllocator::globallyConflictingFeature( FeatureId feature ) const {
+   VEK_TRACE( trace, 7, "checkForGloballyConflictingFeature newFeatureId: ", feature, ", fapType: ", chip_->fapType );
    for( auto const & [ source, allocation ] : published_ )
       for( FeatureId const enabled : allocation->featureId() )
          if( chip_->crpsCounters->isGloballyConflictingFeature( enabled, feature ) )
@@ -180,6 +191,8 @@ CrpsAllocator::Selection CrpsAllocator::selectCounterSource(
             selected.source = source; // weighs nothing: any that can be shared is better
          continue;
       }
+      VEK_TRACE( trace, 7, "checkForConflictingFeature newFeatureId: ", feature, ", newFeatureAttr: ", attributes,
+         ", crpsSource: ", source );
       CrpsSourceAllocationInfo const & allocation = *its->second;
       U32 weight = allocation.featureIds();
       if( allocation.featureIdHas( feature ) ) {
@@ -217,6 +230,7 @@ SrcVirtualAlloc CrpsAllocator::needsOf( CrpsSource const & source, Features cons
    for( auto const & [ feature, attributes ] : features )
       needs.commonFeatureAttr =
          chip_->crpsCounters->supersetAttributeForFeature( feature, attributes, needs.commonFeatureAttr );
+   VEK_TRACE( trace, 9, "doAllocateVirtualCrpsForFapType commonFeatureAttr ", needs.commonFeatureAttr );
    for( auto const & [ feature, attributes ] : features ) {
       needs.numEntries = std::max( needs.numEntries, chip_->featureSize( feature, needs.commonFeatureAttr ) );
       VirtualCrpsList const & usable = chip_->featureUsableCrpsList( feature );
@@ -249,6 +263,26 @@ bool CrpsAllocator::doAllocateVirtualCrps( VirtualAllocResult & changed ) const 
 
 // ---- Publication ----
 
+bool CrpsAllocator::featureAttrListMatches( SrcVirtualAlloc const & source ) const {
+   CrpsSourceAllocationInfo const & published = *published_.at( source.source );
+   if( published.featureIds() != source.features.size() ) {
+      VEK_TRACE( trace, 9, "featureAttrListMatches number of features changed" );
+      return false;
+   }
+   for( auto const & [ feature, attributes ] : source.features ) {
+      VEK_TRACE( trace, 9, "featureAttrListMatches featureId: ", feature, ", inputFeatureAttr: ", attributes );
+      char const * const difference = !published.featureIdHas( feature ) ? " missing "
+         : published.featureAttr( feature ) != source.commonFeatureAttr  ? " attr changed for "
+         : published.inputFeatureAttr( feature ) != attributes           ? " input attr changed for "
+                                                                         : nullptr;
+      if( difference ) {
+         VEK_TRACE( trace, 9, "featureAttrListMatches", difference, feature );
+         return false;
+      }
+   }
+   return true;
+}
+
 bool CrpsAllocator::isPublished( SrcVirtualAlloc const & source ) const {
    auto const its = published_.find( source.source );
    if( its == published_.end() || source.features.empty() )
@@ -257,8 +291,7 @@ bool CrpsAllocator::isPublished( SrcVirtualAlloc const & source ) const {
       VEK_TRACE( trace, 9, "oldAllocMatchesNewAlloc needs republishing because CRPS allocation changed" );
       return false;
    }
-   if( publishedFeatures( source.source ) != source.features
-      || its->second->featureAttr( source.features.begin()->first ) != source.commonFeatureAttr ) {
+   if( !featureAttrListMatches( source ) ) {
       VEK_TRACE( trace, 9, "oldAllocMatchesNewAlloc needs republishing because features/attributes changed" );
       return false;
    }
@@ -274,8 +307,14 @@ bool CrpsAllocator::updateHwConfigAllocation( VirtualAllocResult sources ) {
 
    CrpsSet released;
    for( SrcVirtualAlloc const & source : sources )
-      if( auto const its = published_.find( source.source ); its != published_.end() )
+      if( auto const its = published_.find( source.source ); its != published_.end() ) {
+         VEK_TRACE( trace, 7, "CrpsAllocationSm::releaseUsedCrpsFromChunk fapType: ", chip_->fapType );
          released |= crpssOf( *its->second );
+      }
+   for( U32 const crps : crpss_ )
+      for( U8 core = 0; released[ crps ] && core != chip_->crpsCounters->maxNumCores(); ++core )
+         VEK_TRACE( trace, 9, "releaseUsedCrpsFromChunk Marking as free localCoreId: ", core,
+            ", crpsId: ", chip_->crpsOnCore( crps, core ) );
    CrpsSet used = usedCrpss() & ~released;
    std::stable_partition( crpss_.begin(), crpss_.end(), [ & ]( U32 crps ) { return !released[ crps ]; } );
    for( SrcVirtualAlloc const & source : sources )
@@ -291,6 +330,7 @@ void CrpsAllocator::publish( SrcVirtualAlloc const & source, CrpsSet & used ) {
       withdraw( *config_, key );
       return;
    }
+   VEK_TRACE( trace, 7, "populateNewSourceAllocation ", key );
    config_->sourceAllocationInfoDel( key );
    auto const allocation = config_->sourceAllocationInfoIs( key );
    for( auto const & [ feature, attributes ] : source.features ) {
@@ -301,6 +341,7 @@ void CrpsAllocator::publish( SrcVirtualAlloc const & source, CrpsSet & used ) {
    }
    U8 index = 0;
    for( VirtualCrps const & block : source.virtualCrpsAlloc ) {
+      VEK_TRACE( trace, 7, "CrpsAllocationSm::allocateFreeCrpsIntoChunk fapType: ", chip_->fapType );
       auto const crps = std::find_if(
          crpss_.begin(), crpss_.end(), [ & ]( U32 its ) { return !used[ its ] && chip_->blocks[ its ] == block; } );
       VEK_ASSERT( crps != crpss_.end(), "No free CRPS matching virtualCrps found" );

@@ -62,6 +62,7 @@ class CrpsAllocator {
 
    bool isPossible( CrpsSourceAllocationInfo const & allocation ) const;
    bool isPublished( SrcVirtualAlloc const & source ) const;
+   bool featureAttrListMatches( SrcVirtualAlloc const & source ) const;
    CrpsSource sourceOf( FeatureId feature ) const; // none: it isn't counted
    Features publishedFeatures( CrpsSource const & source ) const;
    VirtualCrpsList publishedCrpsList( CrpsSource const & source ) const;

@@ -1,5 +1,6 @@
 #include "crps/CrpsInterruptSm.h"
 
+#include "flitlogger/Flitlogger.h"
 #include "vek/Trace.h"
 
 #include <algorithm>
@@ -62,6 +63,7 @@ CrpsInterruptSm::CrpsInterruptSm( Vek::Ptr<KoraCmdletRequiredStatus const> const
 }
 
 void CrpsInterruptSm::handleInterrupt( KoraInterruptData const & key ) {
+   Flitlogger::BlockTimer const timer( Flitlogger::defaultFlitloggerHandle, "handleInterrupt" );
    VEK_TRACE( trace, 0, "CrpsInterruptSm::handleInterrupt fapName: ", key.fapName, " intrId: ", key.interruptId );
    if( agentInterruptData_->interruptLastReportedTime( key ) == 0 ) {
       VEK_TRACE( trace, 2, "handleInterrupt interruptData is being removed from the collection, ignore this" );
@@ -83,10 +85,11 @@ void CrpsInterruptSm::handleInterrupt( KoraInterruptData const & key ) {
    else if( !downloadRequest_->regBlockIds() )
       VEK_TRACE( trace, 1, "CrpsInterruptSm::handleInterrupt no tables found for interrupt: ", key.interruptId,
          ", for fapRevMajor: ", info.fapRevision.majorRev );
-   download();
+   download( "handleInterrupt" );
 }
 
 void CrpsInterruptSm::handleTimer() {
+   Flitlogger::BlockTimer const timer( Flitlogger::defaultFlitloggerHandle, "handleTimer" );
    VEK_TRACE( trace, 2, "CrpsInterruptSm::handleTimer" );
    for( auto const & [ fap, info ] : koraCmdletRequiredStatus_->fapInfo() ) {
       VEK_TRACE(
@@ -96,7 +99,7 @@ void CrpsInterruptSm::handleTimer() {
             for( auto const table : refreshedTables )
                request( info, table );
    }
-   download();
+   download( "handleTimer" );
    timer_.timeMinIs( Vek::System::currentTime() + timerPeriod );
 }
 
@@ -112,16 +115,19 @@ void CrpsInterruptSm::request( FapInfo const & fap, TableMaker maker ) {
          VEK_ASSERT(
             success, "Failed to getSchanAddress for identifier: ", core, " chipType: ", fap.fapRevision.chipType() );
          block.address = RegId::wholeBlock;
-         VEK_TRACE( trace, 5, "Issuing SchanAccelShadow download request for fapId: ", block.fapId, " accType: 0x",
-            Vek::hex( block.accessType ), " dstBlk: 0x", Vek::hex( block.dstBlock ) );
+         VEK_TRACE( trace, 5, "generateRegBlockIds adding regBlockId with accType: 0x", Vek::hex( block.accessType ),
+            " dstBlk: 0x", Vek::hex( block.dstBlock ) );
          downloadRequest_->regBlockIdIs( block );
       }
    }
 }
 
-void CrpsInterruptSm::download() { // the shadow takes the blocks inside this call
+void CrpsInterruptSm::download( char const * reaction ) {
+   for( RegId const & block : downloadRequest_->regBlockId() )
+      VEK_TRACE( trace, 5, reaction, " Issuing SchanAccelShadow download request for fapId: ", block.fapId,
+         " accType: 0x", Vek::hex( block.accessType ), " dstBlk: 0x", Vek::hex( block.dstBlock ) );
    if( downloadRequest_->regBlockIds() )
-      downloadRequest_->blockDownloadVersionInc( 1 );
+      downloadRequest_->blockDownloadVersionInc( 1 ); // the shadow takes the blocks inside this call
    downloadRequest_->regBlockIdDelAll();
 }
 

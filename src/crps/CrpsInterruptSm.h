@@ -26,7 +26,7 @@ class CrpsInterruptSm : public Vek::Entity {
    void handleInterrupt( Kora::Interrupts::KoraInterruptData const & key );
    void handleTimer();
    void request( Hardware::Kora::FapInfo const & fap, TableMaker table );
-   void download();
+   void download( char const * reaction );
 
    Vek::Ptr<Hardware::Kora::KoraCmdletRequiredStatus const> const koraCmdletRequiredStatus_;
    Vek::Ptr<Hardware::Kora::SchanAccelShadow::DownloadRequest> const downloadRequest_;

@@ -118,6 +118,7 @@ void CrpsSrcSm::proceed() {
 }
 
 void CrpsSrcSm::handleFlushEntityLogComplete() {
+   TRACE( 7, "handleFlushEntityLogComplete" );
    if( ( state() == waitFlushForEnabling_ || state() == waitFlushForDisabling_ ) && flushResponse_->completed() )
       proceed();
 }
@@ -125,8 +126,7 @@ void CrpsSrcSm::handleFlushEntityLogComplete() {
 // ---- Programming ----
 
 void CrpsSrcSm::program( Step & step, bool enable ) {
-   constexpr char const * operations[] = { "doSetupFeatures", "doSetupCrps", "doEnableCrps" };
-   TRACE( 7, operations[ &step - steps_.data() ], " enable: ", enable );
+   TRACE( 7, step.name, " enable: ", enable );
    running_ = &step;
    ++step.calls;
    for( auto const & helper : step.helpers )
@@ -135,6 +135,7 @@ void CrpsSrcSm::program( Step & step, bool enable ) {
 
 void CrpsSrcSm::handleHelperVersion() {
    VEK_ASSERT( running_, "Unexpected state: ", state() );
+   TRACE( 7, running_->answerName );
    for( auto const & helper : running_->helpers )
       if( helper->version() != running_->calls )
          return;
@@ -143,10 +144,10 @@ void CrpsSrcSm::handleHelperVersion() {
 }
 
 void CrpsSrcSm::handlePollCount() {
-   if( state() != drainFifos_ )
-      return;
    TRACE( 6, "handlePollCount", " pollCount: ", counterEnginePollStatus_->pollCount(),
       " remainingPollsForDrain: ", remainingPollsForDrain_ );
+   if( state() != drainFifos_ )
+      return;
    if( counterEnginePollStatus_->missedFapHas( fapId_ ) )
       return; // what the engines had counted is still there
    if( --remainingPollsForDrain_ == 0 )
@@ -156,11 +157,13 @@ void CrpsSrcSm::handlePollCount() {
 // ---- Engines ----
 
 void CrpsSrcSm::handleUsedCrps() {
+   TRACE( 7, "handleUsedCrps" );
    if( state() == waitCrps_ && !anyRequiredCrpsInUse() )
       proceed();
 }
 
 bool CrpsSrcSm::anyRequiredCrpsInUse() const {
+   TRACE( 7, "anyRequiredCrpsInUse" );
    for( CoreCrpsInfo const & crps : requiredCrps_ )
       if( usedCrpsDir_->usedCrpsHas( crps ) )
          return true;
@@ -180,9 +183,9 @@ void CrpsSrcSm::lockCrps() {
 }
 
 void CrpsSrcSm::unlockCrps() {
+   TRACE( 7, "unlockCrps" );
    if( !crpsLocked_ )
       return;
-   TRACE( 7, "unlockCrps" );
    for( CoreCrpsInfo const & crps : requiredCrps_ ) {
       VEK_ASSERT(
          usedCrpsDir_->usedCrpsHas( crps ), "CRPS not in use: ", crps.crpsId, " on core: ", crps.localCoreId );

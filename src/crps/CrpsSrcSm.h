@@ -55,7 +55,9 @@ class CrpsSrcSm : public Vek::Entity {
 
  private:
    struct Step {
-      std::vector<Vek::Ptr<CrpsProgramHelperBase>> helpers;
+      char const * const name;
+      char const * const answerName;
+      std::vector<Vek::Ptr<CrpsProgramHelperBase>> helpers{};
       U32 calls = 0; // of each helper, which answers each with a version
    };
 
@@ -75,7 +77,10 @@ class CrpsSrcSm : public Vek::Entity {
    bool crpsLocked_ = false;
    bool disableRequest_ = false;
    U32 remainingPollsForDrain_ = 2;
-   std::array<Step, 3> steps_; // in the order of enabling
+   std::array<Step, 3> steps_{ { // in the order of enabling
+      { "doSetupFeatures", "VekFeatureHelper::handleVersion" },
+      { "doSetupCrps", "handleCounterEngineConfigHelperVersion" },
+      { "doEnableCrps", "handleCounterEngineEnableHelperVersion" } } };
    Step * running_ = nullptr;
    std::deque<Vek::Watch<CrpsProgramHelperBase>> helperWatches_;
    Vek::Watch<::Agent::FlushEntityLogResponse const> flushResponse_;

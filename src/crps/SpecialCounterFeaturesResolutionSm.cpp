@@ -38,7 +38,7 @@ SpecialCounterFeaturesResolutionSm::SpecialCounterFeaturesResolutionSm(
      koraCliConfig_( cliConfig, this,
         { { CliConfig::tcamCounterSelectionAttr, &SpecialCounterFeaturesResolutionSm::handleTcamCounterFeature } } ),
      groupSizeInfo_( groupSizes, this,
-        { { GroupSizeInfo::groupSizeAttr, &SpecialCounterFeaturesResolutionSm::handleCounterFeature } } ),
+        { { GroupSizeInfo::groupSizeAttr, &SpecialCounterFeaturesResolutionSm::handleGroupSize } } ),
      mirrorRateLimitStatus_( mirrorRateLimit, this,
         { { MirrorRateLimitStatus::mirrorRateLimitingEnabledAttr,
            &SpecialCounterFeaturesResolutionSm::handleMirrorRateLimitingEnabled } } ) {
@@ -75,6 +75,11 @@ void SpecialCounterFeaturesResolutionSm::handleTcamCounterFeature() {
       VEK_TRACE( trace, 9, "handleTcamCounterFeature Ignoring tcamCounterFeature" );
 }
 
+void SpecialCounterFeaturesResolutionSm::handleGroupSize( FeatureId feature ) {
+   VEK_TRACE( trace, 0, "SpecialCounterFeaturesResolutionSm::handleGroupSize( ", feature, " )" );
+   handleCounterFeature( feature );
+}
+
 void SpecialCounterFeaturesResolutionSm::handleMirrorRateLimitingEnabled() {
    VEK_TRACE( trace, 0, "SpecialCounterFeaturesResolutionSm::handleMirrorRateLimitingEnabled",
       " mirrorRateLimitingEnabled: ", mirrorRateLimitStatus_->mirrorRateLimitingEnabled() );
@@ -95,6 +100,7 @@ void SpecialCounterFeaturesResolutionSm::resolveAclPbrTapAgg() {
 
 void SpecialCounterFeaturesResolutionSm::resolveFromAcl(
    char const * operation, FeatureId feature, bool configured, bool selected, U8 FeatureAttributes::*shareable ) {
+   VEK_TRACE( trace, 7, "SpecialCounterFeaturesResolutionSm::", operation );
    if( configured ) {
       VEK_TRACE( trace, 9, operation, " Ignoring tcamCounterFeature" );
       handleRegularCounterFeature( feature );

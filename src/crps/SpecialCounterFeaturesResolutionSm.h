@@ -25,6 +25,7 @@ class SpecialCounterFeaturesResolutionSm : public Vek::Entity {
    void handleCounterFeature( FeatureId feature );
    void handleRegularCounterFeature( FeatureId feature );
    void handleTcamCounterFeature();
+   void handleGroupSize( FeatureId feature );
    void handleMirrorRateLimitingEnabled();
    void resolveAclPbrTapAgg();
    void resolveFromAcl(

@@ -1,9 +1,13 @@
 #include "crps/VirtualCrps.h"
 
+#include "vek/Trace.h"
+
 #include <algorithm>
 
 namespace KoraCounters {
 namespace {
+
+Vek::Trace trace( "CrpsAllocationSm" );
 
 VirtualCrpsList::iterator largestUpTo( std::int64_t size, VirtualCrpsList & blocks ) {
    auto largest = blocks.end();
@@ -30,6 +34,7 @@ VirtualCrpsList difference( VirtualCrpsList blocks, VirtualCrpsList const & take
 }
 
 std::optional<VirtualCrpsList> allocateCrpsForSize( U32 size, VirtualCrpsList available ) {
+   VEK_TRACE( trace, 6, "CrpsAllocationHelper::allocateCrpsForSize size: ", size );
    VirtualCrpsList chosen;
    std::int64_t toAllocate = size;
    while( toAllocate > 0 ) {

@@ -43,6 +43,7 @@ CrpsStatusAggregationSm::CrpsStatusAggregationSm( Vek::Ptr<Vek::Dir> const & fcF
    VEK_TRACE( trace, 0, "CrpsStatusAggregationSm::handleInitialized" );
    initializeFeatureStatus();
    crpsStatusClock_.timeMinIs( Vek::never ); // until a chip has reported
+   VEK_TRACE( trace, 0, "CrpsStatusAggregationSm handleCounterEngineStatusDir" );
    for( auto const & [ slice, status ] : counterEngineStatusDirKoraCounters->entity() )
       handleKoraCountersSlice( slice );
    for( auto const & [ slice, status ] : counterEngineStatusDirKoraFap->entity() )

@@ -65,7 +65,6 @@ void FifoDmaChannel::start( U64 ring ) {
       former.stop();
    }
    stop();
-   VEK_TRACE( trace, 7, "startFifoDma fifoId: ", fifo_, ", ring: 0x", Vek::hex( ring ) );
 
    Source const from = source();
    write( &Map::schanAddr, from.address );

@@ -130,6 +130,8 @@ void FifoDmaFapSm::doStartCrpsFifoDma( U16 fifo ) {
          VEK_TRACE( trace, 2, "doStartCrpsFifoDma - FIFO DMA goes on, fapId: ", fapId_, ", fifoId: ", fifo );
          return;
       }
+      VEK_TRACE( trace, 7, "startFifoDma localFapId: ", localFapId_, ", fifoId: ", fifo,
+         ", dmaAddress: ", dmaAddress_, ", bypassHardware: ", bypassHardware_->enabled() );
       channel( fifo ).start( ring( fifo ) );
       missedStops_.erase( fifo );
       PAIRED( trace, "doStartCrpsFifoDma - FIFO DMA started, fapId: %s, fifoId: %s", fapId_, fifo );

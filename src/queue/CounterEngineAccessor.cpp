@@ -2,7 +2,7 @@
 
 #include "agent/AgentTrace.h"
 #include "env/Env.h"
-#include "flitlogger/Pairedlog.h"
+#include "flitlogger/Flitlogger.h"
 #include "queue/CounterQueueUtil.h"
 #include "queue/QueueCountersTables.h"
 
@@ -156,8 +156,10 @@ void CounterEngineAccessor::clearMem() {
 void doTakeSnapshot( Vek::Ptr<CounterEngineAccessor> const & accessor, CrpsSource const & source, FapId startFapId,
    U32 startEntry, U32 snapshotEntries, U32 numStrides, LocalCoreId core ) {
    Flitlogger::BlockTimer const timer( Flitlogger::defaultFlitloggerHandle, "doTakeSnapshot" );
-   PAIRED( agentTrace, "doTakeSnapshot crpsSource %s startFapId %s startEntry %s snapshotEntries %s numStrides %s",
-      source, startFapId, startEntry, snapshotEntries, numStrides );
+   FLIT( Flitlogger::defaultFlitloggerHandle, "doTakeSnapshot crpsSource ", source.pretty(), " startFapId ",
+      startFapId, " startEntry ", startEntry, " snapshotEntries ", snapshotEntries, " numStrides ", numStrides );
+   VEK_TRACE( agentTrace, 6, "doTakeSnapshot crpsSource ", source, " startFapId ", startFapId, " startEntry ",
+      startEntry, " snapshotEntries ", snapshotEntries, " numStrides ", numStrides );
    auto const & status = accessor->koraStatus();
    U64 const endFap = U64{ startFapId } + numStrides;
    VEK_ASSERT( source.sourceType != Hardware::Kora::Counters::egressQueue_ || endFap <= status->maxFapsInSystem(),

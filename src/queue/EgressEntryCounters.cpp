@@ -38,9 +38,7 @@ struct Entries {
       auto const & memory = its.shmemAccessor( source );
       if( !memory || !counted( who, its, fap ) )
          return absent;
-      MaybeU63 const count = memory->readCounter( fap, LocalCoreId::all(), entry, sinceClear );
-      VEK_TRACE( agentTrace, 3, who, " fapId: ", fap, " entryAddr: ", entry, " counter: ", count );
-      return count;
+      return memory->readCounter( fap, LocalCoreId::all(), entry, sinceClear );
    }
 
    void write( char const * who, CounterEngineAccessor & its, FapId fap, LocalCoreId core, U32 entry,
@@ -93,6 +91,7 @@ MtuEntries mtuEntries( char const * who, CounterEngineAccessor const & its, FapI
       return { &tmMtu, 3200, 16, base };
    case Hardware::Kora::fapTypeJericho2_:
       VEK_TRACE( agentTrace, 8, who, " Not supported on Jericho2" );
+      VEK_TRACE( agentTrace, 8, who, " totalCounter not supported on ", type );
       return {};
    default:
       VEK_TRACE( agentTrace, 8, who, " Unhandled fapType ", type );
@@ -103,16 +102,19 @@ MtuEntries mtuEntries( char const * who, CounterEngineAccessor const & its, FapI
 } // namespace
 
 MaybeU63 CounterEngineAccessor::egressAclDropCounter( FapId fapId ) const {
+   VEK_TRACE( agentTrace, 1, "egressAclDropCounter called with fapId ", fapId );
    FapRevMajor const major = fapRevMajorFromFapIdForCounters( koraStatus_, fapId );
    U32 const first = CrpsCounters::egressEntryRangeBase( CrpsCounters::aclDrop_, major );
    MaybeU63 count = special.read( "egressAclDropCounter", *this, fapId, first );
    if( major <= majorAradPlus_ )
       count += special.read( "egressAclDropCounter", *this, fapId, first + 1 );
+   VEK_TRACE( agentTrace, 3, "egressAclDropCounter fapId: ", fapId, " egress Acl drop counter ", count );
    return count;
 }
 
 MaybeU63 CounterEngineAccessor::egressMcastRoutedTtl1DropCounter( FapId fapId ) const {
    char const * const who = "egressMcastRoutedTtl1DropCounter";
+   VEK_TRACE( agentTrace, 1, who, " called with fapId ", fapId );
    if( !special.counted( who, *this, fapId ) )
       return absent;
    return hasTtl1AndMlag( who, *this, fapId )
@@ -130,11 +132,16 @@ void CounterEngineAccessor::egressMcastRoutedTtl1DropCounterIs(
 
 EgressAclCounter CounterEngineAccessor::egressAclCounter( EgressCounterKey const & key ) const {
    char const * const who = "egressAclCounter";
+   VEK_TRACE( agentTrace, 1, who, " called with ", key.intfId );
    auto const port = getEgressIndex( koraStatus_, tmMapping_, key.intfId, 0, egressPortOnly_ );
    if( !port || !hasTtl1AndMlag( who, *this, port->fapId ) )
       return { absent };
    FapRevMajor const major = fapRevMajorFromFapIdForCounters( koraStatus_, port->fapId );
-   return { mlagAcl.read( who, *this, port->fapId, mlagEntry( port->fapPortId, major ) ) };
+   U32 const entry = mlagEntry( port->fapPortId, major );
+   VEK_TRACE( agentTrace, 3, who, " fapId: ", port->fapId, " fapType: ", koraStatus_->fapType( port->fapId ),
+      " acePtrIndex: ", CrpsCounters::egressMlagEntryIndex( port->fapPortId, major ),
+      " Mlag counter offset in shmem buffer:", entry );
+   return { mlagAcl.read( who, *this, port->fapId, entry ) };
 }
 
 void CounterEngineAccessor::egressAclCounterIs( EgressCounterKey const & key, EgressAclCounter const & value ) {
@@ -148,16 +155,24 @@ void CounterEngineAccessor::egressAclCounterIs( EgressCounterKey const & key, Eg
 
 EgressMtuCounter CounterEngineAccessor::egressMtuCounter( FapId fapId ) const {
    char const * const who = "egressMtuCounter";
+   VEK_TRACE( agentTrace, 1, who, " called with fapId ", fapId );
    MtuEntries const its = mtuEntries( who, *this, fapId );
    if( !its.pairs )
       return { absent, absent, absent };
    EgressMtuCounter counter;
    for( U32 entry = its.first; entry < its.first + its.count; entry += 2 ) {
-      counter.enqueueCounter += its.pairs->read( who, *this, fapId, entry );
-      counter.dropCounter += its.pairs->read( who, *this, fapId, entry + 1 );
+      MaybeU63 const enqueued = its.pairs->read( who, *this, fapId, entry );
+      MaybeU63 const dropped = its.pairs->read( who, *this, fapId, entry + 1 );
+      VEK_TRACE( agentTrace, 3, who, " fapId: ", fapId, " index: ", entry, " mtuCounter enqueue: ", enqueued,
+         " drop: ", dropped );
+      counter.enqueueCounter += enqueued;
+      counter.dropCounter += dropped;
    }
    counter.totalCounter =
       its.total ? special.read( who, *this, fapId, *its.total ) : counter.enqueueCounter + counter.dropCounter;
+   VEK_TRACE( agentTrace, 3, who, " fapId: ", fapId,
+      its.total ? " mtuCounter totalEntryAddr: " : " mtuCounter entryAddr: ", its.total.value_or( its.first ),
+      " total counter: ", counter.totalCounter );
    return counter;
 }
 

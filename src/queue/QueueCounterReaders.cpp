@@ -97,10 +97,15 @@ CounterEngineAccessor::Faps CounterEngineAccessor::fapsWithCore( FapId fapId, U3
 // Tells the counts of each queue, which are numbered on each core.
 template<class Use>
 void CounterEngineAccessor::forEachVoq( IngressCounterKey const & key, bool sinceClear, Use const & use ) const {
+   FLIT( defaultFlitloggerHandle, "getIngressCounter fapId ", key.fapId, " intfId ", key.intfId, " voqOffset ",
+      key.voqOffset, " subtractSnapshot ", sinceClear );
+   VEK_TRACE( agentTrace, 1, "getIngressCounter fapId: ", key.fapId, " intfId: ", key.intfId,
+      " voqOffset: ", key.voqOffset, " subtractSnapshot: ", sinceClear );
    Flitlogger::BlockTimer const timer( defaultFlitloggerHandle, "getIngressCounter" );
    bool const allCores = key.coreId >= LocalCoreId::all(), allQueues = key.voqOffset == VoqOffset::all();
    U32 const first = allQueues ? 0 : key.voqOffset.value();
    if( isNonSubIntfPortChannelIntfId( key.intfId ) ) {
+      VEK_TRACE( agentTrace, 3, "getIngressLagCounter intfId: ", key.intfId );
       VEK_ASSERT( key.fapId == FapId::myFap() );
       VEK_ASSERT( allCores );
       for( U32 tc = first; tc != ( allQueues ? trafficClasses : first + 1 ); ++tc )
@@ -126,7 +131,7 @@ void CounterEngineAccessor::forEachVoq( IngressCounterKey const & key, bool sinc
 
 IngressCounter CounterEngineAccessor::readIngress( IngressCounterKey const & key, bool sinceClear ) const {
    VEK_TRACE( agentTrace, 1, sinceClear ? "ingressCounter" : "rawIngressCounter", " called with fapId ", key.fapId,
-      " core ", key.coreId, " intfId ", key.intfId, " voqOffset ", key.voqOffset );
+      " core ", key.coreId, sinceClear ? " intfId " : " ", key.intfId, " voqOffset ", key.voqOffset );
    QueueBlock sum{};
    forEachVoq( key, sinceClear, [ & ]( U32, QueueBlock const & counts ) { sum += counts; } );
    return { sum[ 0 ], sum[ 1 ], sum[ 2 ], sum[ 3 ] };
@@ -234,13 +239,16 @@ void CounterEngineAccessor::forEachEgressQueue( EgressCounterKey const & key, Us
 
 template<class Counter>
 Counter CounterEngineAccessor::readEgress( EgressCounterKey const & key, bool sinceClear ) const {
+   char const * const reader = std::same_as<Counter, EgressTmCounter> ? "getEgressTmCounter" : "getEgressCounter";
+   FLIT( defaultFlitloggerHandle, reader, " intfId ", key.intfId, " subtractSnapshot ", sinceClear );
+   VEK_TRACE( agentTrace, 1, reader, " called with ", key.intfId, " subtractSnapshot: ", sinceClear );
    Counter counter;
    forEachEgressQueue<Counter>( key, [ & ]( EgressQueueKey const & queue, auto slot, Faps const & faps ) {
       if constexpr( std::same_as<Counter, EgressTmCounter> )
          if( !std::has_single_bit( queue.tcBitmap ) )
             counter.tcLsbOfAmbiguousTcs.insert( static_cast<U8>( slot.tc() & 3 ) );
       QueueBlock const counts = egressQueues_.read( queue, faps, sinceClear ).value_or( QueueBlock() );
-      VEK_TRACE( agentTrace, 9, "getEgressCounter", " key: ", queue, " countEnq: ", counts[ 0 ],
+      VEK_TRACE( agentTrace, 9, reader, " egressQueueKey: ", queue, " countEnq: ", counts[ 0 ],
          " countEnqBytes: ", counts[ 1 ], " countDrop: ", counts[ 2 ], " countDropBytes: ", counts[ 3 ] );
       add( counter, counter.qCounter, slot, counts );
    } );
@@ -320,6 +328,7 @@ void CounterEngineAccessor::forEachLagQueue( EgressCounterKey const & key, Use c
 }
 
 EgressLagCounter CounterEngineAccessor::readEgressLag( EgressCounterKey const & key, bool sinceClear ) const {
+   FLIT( defaultFlitloggerHandle, "getEgressLagCounter intfId ", key.intfId, " subtractSnapshot ", sinceClear );
    VEK_TRACE( agentTrace, 1, "getEgressLagCounter", " called with ", key.intfId, " subtractSnapshot: ", sinceClear );
    EgressLagCounter counter;
    forEachLagQueue( key, [ & ]( Plinx::Lag::EgressQueueKey const & queue, U32 slot ) {
@@ -338,10 +347,12 @@ void CounterEngineAccessor::writeEgressLag(
 }
 
 EgressLagCounter CounterEngineAccessor::egressLagCounter( EgressCounterKey const & key ) const {
+   VEK_TRACE( agentTrace, 1, "egressLagCounter called with ", key.intfId, " ", key.tc );
    return readEgressLag( key, true );
 }
 
 EgressLagCounter CounterEngineAccessor::rawEgressLagCounter( EgressCounterKey const & key ) const {
+   VEK_TRACE( agentTrace, 1, "rawEgressLagCounter called with ", key.intfId, " ", key.tc );
    return readEgressLag( key, false );
 }
 
