@@ -60,7 +60,9 @@ void FlexCounterControlSm::cleanupCounterMemory() {
 
 void FlexCounterControlSm::handleClearCountersRequest() {
    Vek::String const intfName = clearCountersRequest_->request();
-   if( !intfName.empty() ) // else that clear is over
+   if( intfName.empty() ) // that clear is over
+      VEK_TRACE( trace_, 3, "handleClearCountersRequest delete key" );
+   else
       clearCounters( intfName );
 }
 

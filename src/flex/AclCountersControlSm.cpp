@@ -1,9 +1,10 @@
 #include "flex/AclCountersControlSm.h"
 
-#include "flitlogger/Pairedlog.h"
+#include "flitlogger/Flitlogger.h"
 
 namespace KoraCounters {
 
+using Flitlogger::defaultFlitloggerHandle;
 using Hardware::Kora::AclCountersUtil;
 using Hardware::Kora::CrpsCounters;
 using Hardware::Kora::FapRevMajor;
@@ -100,18 +101,22 @@ void AclCountersControlSm::updateCounters(
          setupDirectTcamMappedMem( feature );
       if( feature.isDirect )
          updateDirectTcamMappedCounters( id, feature, fap, core, counterHwAddr, packets, octets );
-      else
-         PAIRED(
-            trace, "AclCountersControlSm::updateDirectTcamMappedCounters: feature not initialized: %s", U32{ id } );
+      else {
+         FLIT( defaultFlitloggerHandle,
+            "AclCountersControlSm::updateDirectTcamMappedCounters: feature not initialized: ", U32{ id } );
+         VEK_TRACE( trace, 8, "updateDirectTcamMappedCounters: feature not initialized: ", id );
+      }
    } else if( AclCountersUtil::isIndirectTcamMappedFeature( id, major ) ) {
       if( feature.indirect.empty() && isEnabled( id ) )
          setupIndirectTcamMappedMem( id, feature );
       if( !feature.indirect.empty() )
          updateIndirectTcamMappedCounters( id, feature, fap, core, counterHwAddr, packets, octets );
-      else
-         PAIRED( trace,
-            "AclCountersControlSm::updateIndirectTcamMappedCounters: counter table does not exist for featureId: %s",
+      else {
+         FLIT( defaultFlitloggerHandle,
+            "AclCountersControlSm::updateIndirectTcamMappedCounters: counter table does not exist for featureId: ",
             U32{ id } );
+         VEK_TRACE( trace, 8, "updateIndirectTcamMappedCounters: counter table does not exist for featureId: ", id );
+      }
    } else
       VEK_TRACE(
          trace, 2, "Feature ", id, " not supported for direct or indirect TCAM mapping on fapRevMajor ", major );

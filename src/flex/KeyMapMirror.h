@@ -3,8 +3,8 @@
 // mirror lies in shared memory, too, so that an agent which starts finds out what went while there was none.
 //
 //    KeyMapMirror<Hardware::Kora::DecapGroupCounterHwKeyMapTable> mirror_{ commonSmInfo()->entityManager(),
-//       "hardware/kora/counter/decapGroup/counterkeymap", trace, "DecapGroup", " decapIp: ", this,
-//       &DecapGroupCounterControlSm::handleDecapIpGone };
+//       "hardware/kora/counter/decapGroup/counterkeymap", trace, "handleCounterKeyMapConfig", "DecapGroup",
+//       " decapIp: ", this, &DecapGroupCounterControlSm::handleDecapIpGone };
 //
 // What users rely on:
 //  - It follows between start() and stop(), which belong into setupCounterMemory() and cleanupCounterMemory().
@@ -24,12 +24,13 @@ class KeyMapMirror {
    using Key = typename KeyMap<Table>::Key;
    using Object = typename KeyMap<Table>::Object;
 
-   // The map is path/config, the mirror path/status. `feature` and `label` are for traces.
+   // The map is path/config, the mirror path/status. `reaction`, `feature` and `label` are for traces.
    template<class Owner>
    KeyMapMirror( Vek::Ptr<Keldo::EntityManager const> const & entities, Vek::String const & path,
-      Vek::Trace const & trace, char const * feature, char const * label, Owner * owner,
+      Vek::Trace const & trace, char const * reaction, char const * feature, char const * label, Owner * owner,
       void ( Owner::*gone )( Object const & ) )
       : trace_( trace ),
+        reaction_( reaction ),
         feature_( feature ),
         label_( label ),
         gone_( [ owner, gone ]( Object const & object ) { ( owner->*gone )( object ); } ),
@@ -52,7 +53,7 @@ class KeyMapMirror {
             mirror_->entry().is( { mirrored.key, *now } );
          else
             mirror_->entry().del( mirrored.key );
-         endUnlessPublished( mirrored.object );
+         endUnlessPublished( mirrored.key, mirrored.object );
       }
       for( auto const & entry : published_->entry() )
          if( isObject( entry.object ) )
@@ -67,32 +68,34 @@ class KeyMapMirror {
 
  private:
    void handleKey( Key const & key ) {
-      VEK_TRACE( trace_, 1, " counterPtr: ", key );
+      auto const & [ counterPtr, scope ] = key;
+      VEK_TRACE( trace_, 1, reaction_, " counterPtr: ", counterPtr );
       if( !started_ ) {
-         VEK_TRACE( trace_, 3, " ", feature_, " counter feature is not initialzed!" );
+         VEK_TRACE( trace_, 3, reaction_, " ", feature_, " counter feature is not initialzed!" );
          return;
       }
       if( auto const now = object( key ) ) {
-         VEK_TRACE( trace_, 1, " Add counterPtr: ", key, label_, *now );
+         VEK_TRACE( trace_, 1, reaction_, " Add counterPtr: ", counterPtr, label_, *now );
          mirror_->entry().is( { key, *now } );
       } else if( auto const mirrored = mirror_->entry().del( key ) ) {
-         VEK_TRACE( trace_, 1, " Remove key from counterKeyMapStatus: ", key, label_, mirrored->object );
-         endUnlessPublished( mirrored->object );
+         VEK_TRACE( trace_, 1, reaction_, " Remove key from counterKeyMapStatus: ", key, label_, mirrored->object );
+         endUnlessPublished( key, mirrored->object );
       } else
-         VEK_TRACE( trace_, 1, " CounterPtr: ", key, " not found." );
+         VEK_TRACE( trace_, 1, reaction_, " CounterPtr: ", counterPtr, " not found." );
    }
 
-   void endUnlessPublished( Object const & object ) {
+   void endUnlessPublished( Key const & key, Object const & object ) {
       for( auto const & entry : published_->entry() )
          if( entry.object == object )
             return;
       if( !published_->entry().complete() ) // it may stand in the damaged part
          return;
-      VEK_TRACE( trace_, 1, " Remove counterPtr:", label_, object );
+      VEK_TRACE( trace_, 1, reaction_, " Remove counterPtr: ", key, label_, object );
       gone_( object );
    }
 
    Vek::Trace const & trace_;
+   char const * const reaction_;
    char const * const feature_;
    char const * const label_;
    std::function<void( Object const & )> const gone_;

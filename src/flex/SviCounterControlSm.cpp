@@ -48,8 +48,11 @@ void SviCounterControlSm::updateCounters(
       }
    }
    VlanCommonCounterKey const key{ *vlanId, feature == SviEgress_ };
-   if( routedPkt )
+   if( routedPkt ) {
+      VEK_TRACE( trace, 9, "updateSviCounterEntry vlanId:", key.vlanId, " egressPkt:", key.egressPkt,
+         " packets:", packets, " octets:", octets );
       sviAllFapsCounterInfo_.counterInc( key, { packets, octets } );
+   }
    commonCountersHelper_->updateCounterEntry( key.vlanId, key.egressPkt, packets, octets );
 }
 

@@ -40,6 +40,7 @@ bool VlanCounterControlSm::isNeeded( FeatureId feature ) const {
 
 void VlanCounterControlSm::doEnableOrDisableFeature( FeatureId feature ) {
    PolledFeatureSm::doEnableOrDisableFeature( feature );
+   VEK_TRACE( trace, 2, "removeStaleCommonCounters" );
    if( !enabledFeatures() ) {
       VEK_TRACE( trace, 3, "removeStaleCommonCounters deleting all common counter table entries" );
       commonCountersHelper_->deleteAllCounterEntries();

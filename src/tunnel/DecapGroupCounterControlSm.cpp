@@ -20,8 +20,9 @@ DecapGroupCounterControlSm::DecapGroupCounterControlSm(
    Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
    Vek::Ptr<FlexCounterCommonSmInfo> const & common )
    : FlexCounterControlSm( status, common, trace ),
-     counterKeyMap_( common->entityManager(), "hardware/kora/counter/decapGroup/counterkeymap", trace, "DecapGroup",
-        " decapIp: ", this, &DecapGroupCounterControlSm::handleDecapIpGone ),
+     counterKeyMap_( common->entityManager(), "hardware/kora/counter/decapGroup/counterkeymap", trace,
+        "handleCounterKeyMapConfig", "DecapGroup", " decapIp: ", this,
+        &DecapGroupCounterControlSm::handleDecapIpGone ),
      countersClearConfig_( entity<ClearConfig const>( "hardware/counter/decapGroup/clear/config" ), this,
         { { ClearConfig::clearCountersRequestAttr, &DecapGroupCounterControlSm::handleClearCountersRequest } } ) {
    allowedFeatures()->featureIdIs( DecapGroup_ );

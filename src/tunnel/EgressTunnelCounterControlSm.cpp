@@ -1,11 +1,12 @@
 #include "tunnel/EgressTunnelCounterControlSm.h"
 
-#include "flitlogger/Pairedlog.h"
+#include "flitlogger/Flitlogger.h"
 
 namespace KoraCounters {
 
 using namespace FlexCounters;
 using namespace SrTePolicy;
+using Flitlogger::defaultFlitloggerHandle;
 using Nelto::IpGenAddr;
 using Tunnel::TunnelTable::TunnelId;
 using Vxlan::VxlanHwCounter;
@@ -76,23 +77,28 @@ void EgressTunnelCounterControlSm::handlePolicy( PolicyKey const & policyKey ) {
 void EgressTunnelCounterControlSm::updateCounters(
    FeatureId feature, FapId fap, LocalCoreId, U32 counterHwAddr, U64 packets, U64 octets ) {
    if( !counterMemoryInitialized() ) {
-      PAIRED( trace, "EgressTunnelCounterControlSm:: Counter table does not exist for featureId %s",
+      FLIT( defaultFlitloggerHandle, "EgressTunnelCounterControlSm:: Counter table does not exist for featureId ",
          U32{ EgressTunnel_ } );
+      VEK_TRACE(
+         trace, 3, "EgressTunnelCounterControlSm:: Counter table does not exist for featureId ", EgressTunnel_ );
       return;
    }
    auto const index = counterKeys_.counterIndex( { counterHwAddr, fap } );
    if( !index ) {
-      PAIRED(
-         trace, "EgressTunnelCounterControlSm:: entry not found for counterHwAddr %s fapId %s", counterHwAddr, fap );
+      FLIT( defaultFlitloggerHandle, "EgressTunnelCounterControlSm:: entry not found for counterHwAddr ",
+         counterHwAddr, " fapId ", fap );
+      VEK_TRACE( trace, 3, "EgressTunnelCounterControlSm:: entry not found for counterHwAddr ", counterHwAddr,
+         " fapId ", fap );
       return;
    }
    PacketsAndOctets const counts{ packets, correctedOctets( feature, fap, packets, octets ) };
    tunnelCounters_.updateCounterEntry( *index, counts );
    auto const tunnelId = TunnelCounterKeys::tunnelId( *index );
-   if( !tunnelId )
-      PAIRED( trace, "EgressTunnelCounterControlSm:: Invalid counterKey %s", *index );
-   else if( auto const policy =
-               tunnelIdToPolicyKey_ ? tunnelIdToPolicyKey_->policyKey().lookup( *tunnelId ) : std::nullopt )
+   if( !tunnelId ) {
+      FLIT( defaultFlitloggerHandle, "EgressTunnelCounterControlSm:: Invalid counterKey ", *index );
+      VEK_TRACE( trace, 3, "EgressTunnelCounterControlSm:: Invalid counterKey ", *index );
+   } else if( auto const policy =
+                 tunnelIdToPolicyKey_ ? tunnelIdToPolicyKey_->policyKey().lookup( *tunnelId ) : std::nullopt )
       policyCounters_.updateCounterEntry( policy->policyKey, counts );
 }
 

@@ -15,7 +15,8 @@ GreTunnelIntfCounterControlSm::GreTunnelIntfCounterControlSm(
    : PolledFeatureSm( status, common, trace ),
      greTunnelIntfAllFapsCounterInfo_( "KoraCounters/greTunnelIntfAllFapsCounterInfo", 256 ),
      ingressCounterKeyMap_( common->entityManager(), "hardware/kora/counter/gretunnelintf/ingress/counterkeymap",
-        trace, "GreTunnelInterface", " intfId: ", this, &GreTunnelIntfCounterControlSm::handleIntfGone ),
+        trace, "handleIngressCounterKeyMapConfig", "GreTunnelInterface", " intfId: ", this,
+        &GreTunnelIntfCounterControlSm::handleIntfGone ),
      egressCounterKeys_( common->entityManager(), trace, this, &GreTunnelIntfCounterControlSm::handleTunnelGone ) {
    allowedFeatures()->featureIdIs( GreTunnelIntfIngress_ );
    allowedFeatures()->featureIdIs( GreTunnelIntfEgress_ );
@@ -39,8 +40,12 @@ void GreTunnelIntfCounterControlSm::updateCounters(
       if( auto const index = egressCounterKeys_.counterIndex( { counterHwAddr, fap } ) )
          intfId = tunnelIntfId( *index );
    }
-   if( intfId != IntfId() )
-      greTunnelIntfAllFapsCounterInfo_.counterInc( { intfId, feature == GreTunnelIntfEgress_ }, { packets, octets } );
+   if( intfId == IntfId() )
+      return;
+   bool const egressPkt = feature == GreTunnelIntfEgress_;
+   VEK_TRACE( trace, 9, "updateGreTunnelIntfCounterEntry intfId:", intfId, " egressPkt:", egressPkt,
+      " packets:", packets, " octets:", octets );
+   greTunnelIntfAllFapsCounterInfo_.counterInc( { intfId, egressPkt }, { packets, octets } );
 }
 
 // ---- What is published ----

@@ -14,6 +14,7 @@ TunnelCounterKeys::TunnelCounterKeys( Vek::Ptr<Keldo::EntityManager const> const
      activeCounterKeyTable_(
         mountTable<CounterKeyTable>( entities, "hardware/counter/tunnel/activecounterkeys", VekPlinx::notified ),
         this, { { CounterKeyTable::counterKeyAttr, &TunnelCounterKeys::handleActiveCounterKeyUpdate } } ) {
+   VEK_TRACE( trace_, 1, "handleCounterKeyMapInit" );
    if( counterKeyMapTable_ )
       for( auto const & entry : counterKeyMapTable_->entry() )
          shadow_[ entry.key ] = entry.object;

@@ -11,7 +11,8 @@ Vek::Trace trace( "KeyMapMirrorTest" );
 
 struct Follower {
    explicit Follower( Vek::Ptr<Keldo::EntityManager> const & entities )
-      : mirror( entities, "gre", trace, "GreTunnelInterface", " intfId: ", this, &Follower::handleGone ) {}
+      : mirror(
+         entities, "gre", trace, "handleKey", "GreTunnelInterface", " intfId: ", this, &Follower::handleGone ) {}
 
    void handleGone( Nelto::IntfId const & intfId ) { gone.insert( intfId ); }
 
