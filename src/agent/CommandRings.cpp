@@ -41,6 +41,7 @@ void Agent::createCommandRings() {
    U32 const pa = allocateDma( cmdRingName, cmdRingSize, __FILE__ );
    void * const ptr = dmamem_map( cmdRingName, 1, 0, 0 );
    VEK_ASSERT( ptr );
+   cmdRingMemory_.reset( ptr, []( void * memory ) { dmamem_unmap( cmdRingName, memory, cmdRingSize ); } );
    std::memset( ptr, 0, cmdRingSize );
    cmdRingIs( cmdRingName, cmdRingSize, reinterpret_cast<U64>( ptr ), pa );
 

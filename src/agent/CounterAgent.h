@@ -50,6 +50,8 @@ class Agent : public AgentBase::CAgent {
    void startFastTrace();
    void createLiteRingManager();
    void createCommandRings();
+
+   std::shared_ptr<void> cmdRingMemory_; // unmapped after the rings have gone
 };
 
 } // namespace KoraCounters
