@@ -68,8 +68,9 @@ void Drops::handleFetchCount() {
    for( auto & [ key, its ] : registers_ ) {
       if( !its.chip )
          continue;
-      for( Row const & row : rows ) // also those that this family doesn't count
-         sums_.try_emplace( { key.first, row.reason } );
+      if( switch_.isServed( key.first ) )
+         for( Row const & row : rows ) // also those that this family doesn't count
+            sums_.try_emplace( { key.first, row.reason } );
       U64 const before = std::exchange( its.held, left( its ) );
       if( !its.begun && its.held != before ) {
          its.begun = true;

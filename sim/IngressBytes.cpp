@@ -20,10 +20,8 @@ bool isJericho( Chip const & chip ) {
 IngressBytes::IngressBytes( Switch & itsSwitch, U32 seed )
    : Traffic( itsSwitch, seed ),
      polls_( switch_.entity<Uxo::Counters::Status>( "hardware/kora/counter/debug/status" ), this,
-        { { Uxo::Counters::Status::fetchCountAttr, &IngressBytes::handleFetchCount } } ),
-     cops_( switch_.entity<SchanAccel::CoprocessorStatusAttrLog>(
-               Vek::String( Switch::cellPath ) + "/hardware/schanAccel/lindel/coprocessor/chipaccel" ),
-        this, { { SchanAccel::CoprocessorStatusAttrLog::coprocessorAttr, &IngressBytes::handleCoprocessor } } ),
+        { { Uxo::Counters::Status::pollCountAttr, &IngressBytes::handlePollCount },
+           { Uxo::Counters::Status::fetchCountAttr, &IngressBytes::handleFetchCount } } ),
      status_( switch_.status(), this, { { Status::portMapVersionNumberAttr, &IngressBytes::handlePortMap, true } } ) {
 }
 
@@ -48,27 +46,7 @@ void IngressBytes::tell( FapId fap, Fap const & its ) {
 void IngressBytes::handleStart() {
    handlePortMap();
    for( auto & [ fap, its ] : faps_ )
-      beginAnew( its );
-}
-
-bool IngressBytes::isServed( FapId fap ) const {
-   for( auto const & [ cop, mask ] : cops_->coprocessor() )
-      if( mask.has( fap ) )
-         return true;
-   return false;
-}
-
-void IngressBytes::beginAnew( Fap & its ) const {
-   its.since = polls_->pollCount();
-   its.begun = false;
-}
-
-void IngressBytes::handleCoprocessor() {
-   for( auto & [ fap, its ] : faps_ )
-      if( bool const served = isServed( fap ); served != its.served ) {
-         its.served = served;
-         beginAnew( its );
-      }
+      its.asked = its.begun = false;
 }
 
 void IngressBytes::handlePortMap() {
@@ -77,19 +55,24 @@ void IngressBytes::handlePortMap() {
       auto const chip = switch_.chip( fap );
       if( !chip || faps_.contains( fap ) )
          continue;
-      Fap const & its = faps_.emplace( fap, Fap{ chip, polls_->pollCount(), isServed( fap ) } ).first->second;
+      Fap const & its = faps_.emplace( fap, Fap{ chip } ).first->second;
       if( isJericho( *chip ) )
          tell( fap, its );
    }
 }
 
+void IngressBytes::handlePollCount() {
+   for( auto & [ fap, its ] : faps_ )
+      its.asked = switch_.isServed( fap );
+}
+
 void IngressBytes::handleFetchCount() {
    for( auto & [ fap, its ] : faps_ ) {
-      if( !its.served || ( !isJericho( *its.chip ) && its.chip->revision().majorRev != majorJericho2_ ) )
-         continue;
-      if( its.begun )
+      if( its.asked && its.begun )
          its.taken = its.bytes;
-      its.begun |= polls_->pollCount() > its.since;
+      its.begun |= std::exchange( its.asked, false );
+      if( !switch_.isServed( fap ) || ( !isJericho( *its.chip ) && its.chip->revision().majorRev != majorJericho2_ ) )
+         continue;
       SystemCoreId const base = status_->fapIdToBaseSystemCoreId( fap );
       for( U32 const core : { 0, 1 } )
          shown_[ "core " + Vek::text( base + core ) ] = its.taken[ core ];

@@ -3,8 +3,7 @@
 // another process than the agent reads them from the chips: it is played here. Jericho2 shows 0, as long as nobody knows
 // where its chips count them; other families show nothing.
 //
-// An agent takes them from its second complete poll of a chip on, also when the chip's coprocessor has been away. What is
-// shown of a core outlives its card.
+// An agent takes them from its second complete poll of a chip on. What is shown of a core outlives its card.
 
 #include "sim/Traffic.h"
 #include "uxo/DebugCounters.h"
@@ -30,25 +29,21 @@ class IngressBytes : public Traffic {
 
    struct Fap {
       Vek::Ptr<Chip> chip;
-      U64 since = 0;      // the last poll that came too early for it
-      bool served = true; // by a coprocessor
+      bool asked = false; // by the poll under way
       bool begun = false; // the agent has polled it before
       Bytes bytes{ { { 0, 0 }, { 0, 0 } } };
       Bytes taken = bytes; // as of the last poll
    };
 
    void tell( FapId fap, Fap const & its );
-   bool isServed( FapId fap ) const;
-   void beginAnew( Fap & its ) const;
-   void handleCoprocessor();
    void handlePortMap();
+   void handlePollCount();
    void handleFetchCount();
 
    std::map<FapId, Fap> faps_;
    Shown shown_;
    Vek::Watch<Uxo::Counters::Status const> const polls_;
-   Vek::Watch<SchanAccel::CoprocessorStatusAttrLog const> const cops_;
-   Vek::Watch<Hardware::Kora::Status const> const status_; // last: takes what is there, for which it needs the others
+   Vek::Watch<Hardware::Kora::Status const> const status_;
 };
 
 } // namespace Sim

@@ -156,14 +156,38 @@ Card & Switch::card( U32 slot, FapRevision revision, U32 chips ) {
       status_->slotInfoIs( card.slotName(), info );
    } );
 
-   SchanAccel::Fapmask mask;
    for( U32 number = 0; number != chips; ++number ) {
       FapId const fap = card.fap( number );
       copInfo_->fapInfoIs( { card.fapName( number ), fap, revision, status_->fapNumCores( fap ), ++genId_ } );
-      mask.set( fap );
    }
-   cops_->coprocessorIs( slot, mask );
+   coprocessorIs( slot, true );
    return card;
+}
+
+void Switch::coprocessorIs( U32 slot, bool there ) {
+   if( !there ) {
+      cops_->coprocessorDel( slot );
+      return;
+   }
+   Card const & its = card( slot );
+   SchanAccel::Fapmask mask;
+   for( U32 number = 0; number != its.chips_.size(); ++number )
+      mask.set( its.fap( number ) );
+   cops_->coprocessorIs( slot, mask );
+}
+
+bool Switch::isServed( FapId fap ) const {
+   for( auto const & [ cop, mask ] : cops_->coprocessor() )
+      if( mask.has( fap ) )
+         return true;
+   return false;
+}
+
+void Switch::reset( FapId fap ) {
+   chip( fap )->reset();
+   auto info = copInfo_->fapInfo( fap );
+   info.genId = ++genId_;
+   copInfo_->fapInfoIs( info );
 }
 
 void Switch::pull( U32 slot ) {
@@ -176,7 +200,7 @@ void Switch::pull( U32 slot ) {
       its->handleGone();
    auto const node = cards_.extract( slot );
    Card const & card = node.mapped();
-   cops_->coprocessorDel( slot );
+   coprocessorIs( slot, false );
    U32 const chips = static_cast<U32>( card.chips_.size() );
    for( U32 number = 0; number != chips; ++number )
       copInfo_->fapInfoDel( card.fap( number ) );

@@ -89,6 +89,9 @@ class Switch : private SchanAccel::CopPort {
    Vek::Ptr<Chip> chip( FapId fap ) const; // null: it isn't there
    void pull( U32 slot );                  // the card is gone, and then everybody is told
    void supports( FapRevision revision );
+   void coprocessorIs( U32 slot, bool there ); // that serves the card's chips; each card comes with one
+   bool isServed( FapId fap ) const;           // by a coprocessor
+   void reset( FapId fap );                    // the chip, in its place: it has forgotten all, and everybody is told
 
    // Ports. Where one is: its FAP, core and queues, under whose numbers the chips count.
    KoraTm::PortTmMap port( Nelto::IntfId const & intf ) const;

@@ -15,7 +15,7 @@ void Agent::doCreateSms() {
    intfDiscardCountersIs( Vek::make<IntfDiscardCountersAccessor>() );
    intfQueueCountersIs( Vek::make<IntfQueueCountersAccessor>( allIntfQueueCounters(), queueCounterWriterConfig() ) );
    validCopIs( SchanAccel::validCopFactory() );
-   validFapSmIs( fapInfoDir(), koraStatus(), validCop() );
+   validFapSmIs( fapInfoDir(), koraStatus(), validCop(), coprocessorAssociatedInfo() );
    createLiteRingManager();
    createCommandRings();
    flushEntityLogSmIs( flushEntityLogConfig(), static_cast<CAgent *>( this ) );

@@ -4,18 +4,20 @@
 
 namespace KoraCounters {
 
+using Hardware::Kora::CoprocessorAssociatedInfo;
 using Hardware::Kora::FapId;
 using Hardware::Kora::Status;
 using SchanAccel::ValidCop;
 using Uxo::Counters::FapInfo;
 
 ValidFapSm::ValidFapSm( Vek::Ptr<Uxo::Counters::FapInfoDir> const & dir, Vek::Ptr<Status const> const & status,
-   Vek::Ptr<ValidCop const> const & cops )
+   Vek::Ptr<ValidCop const> const & cops, Vek::Ptr<CoprocessorAssociatedInfo const> const & chips )
    : fapInfoDir_( dir ),
      koraStatus_( status, this,
         { { Status::fapRevisionAttr, &ValidFapSm::handleFapRevision },
            { Status::portMapVersionNumberAttr, &ValidFapSm::handlePortMapVersion } } ),
-     validCop_( cops, this, { { ValidCop::fapmaskAttr, &ValidFapSm::handleValidCop } } ) {
+     validCop_( cops, this, { { ValidCop::fapmaskAttr, &ValidFapSm::handleValidCop } } ),
+     chips_( chips, this, { { CoprocessorAssociatedInfo::fapInfoAttr, &ValidFapSm::doSetValidFap } } ) {
    handleInitialized();
 }
 
@@ -71,10 +73,13 @@ void ValidFapSm::doSetValidFap( FapId fap ) {
    bool const valid = validCopForFap_.contains( fap ) && !koraStatus_->fapRevision( fap ).isFapRevUnknown()
       && inSlot != slotFaps_.end() && inSlot->second != FapInfo{};
    VEK_TRACE( agentTrace, 0, "ValidFapSm::doSetValidFap( ", fap, " ) - ", valid ? "true" : "false" );
-   if( valid )
-      fapInfoDir_->fapInfoIs( FapInfo( inSlot->second ) );
-   else
+   if( !valid ) {
       fapInfoDir_->fapInfoDel( fap );
+      return;
+   }
+   FapInfo info = inSlot->second;
+   info.genId = chips_->fapInfo( fap ).genId;
+   fapInfoDir_->fapInfoIs( info );
 }
 
 } // namespace KoraCounters

@@ -3,6 +3,7 @@
 // FAP is usable when a coprocessor serves it, its revision is known and it sits in a linecard slot. Pollers watch
 // the directory and start or stop with its entries; a new card in a slot changes the entries of its FAPs.
 
+#include "kora/SchanAccess.h"
 #include "kora/Status.h"
 #include "schan/Schan.h"
 #include "uxo/FapInfo.h"
@@ -12,7 +13,8 @@ namespace KoraCounters {
 class ValidFapSm : public Vek::Entity {
  public:
    ValidFapSm( Vek::Ptr<Uxo::Counters::FapInfoDir> const & dir, Vek::Ptr<Hardware::Kora::Status const> const & status,
-      Vek::Ptr<SchanAccel::ValidCop const> const & cops );
+      Vek::Ptr<SchanAccel::ValidCop const> const & cops,
+      Vek::Ptr<Hardware::Kora::CoprocessorAssociatedInfo const> const & chips );
 
  private:
    void handleInitialized();
@@ -26,6 +28,7 @@ class ValidFapSm : public Vek::Entity {
    std::map<Hardware::Kora::FapId, U32> validCopForFap_;
    Vek::Watch<Hardware::Kora::Status const> const koraStatus_;
    Vek::Watch<SchanAccel::ValidCop const> const validCop_;
+   Vek::Watch<Hardware::Kora::CoprocessorAssociatedInfo const> const chips_;
 };
 
 } // namespace KoraCounters

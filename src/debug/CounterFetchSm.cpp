@@ -67,13 +67,17 @@ CounterFetchSm::CounterFetchSm( Vek::Ptr<Config const> const & config, Vek::Ptr<
 
 void CounterFetchSm::handleFapInfo( U32 fapId ) {
    VEK_TRACE( trace, 8, "CounterFetchSm::handleFapInfo fapId:", fapId );
-   faps_.erase( fapId );
    if( !fapInfoDir_.has( fapId ) )
       return;
+   FapInfo const info = fapInfoDir_->fapInfo( fapId );
    Revision const * const revision = revisionOf( fapId );
+   if( auto const known = faps_.find( fapId );
+       known != faps_.end() && known->second.info == info && known->second.revision == revision )
+      return;
+   faps_.erase( fapId );
    if( !revision )
       return;
-   faps_.emplace( fapId, Fap{ revision } );
+   faps_.emplace( fapId, Fap{ info, revision } );
    for( SchanDebugDescriptor const & read : revision->reads.registers )
       VEK_TRACE( trace, 9, "handleFapInfo schan_header_init - fapId: ", fapId,
          " fapRevMajor: ", koraStatus_->fapRevision( fapId ).majorRev,
@@ -164,6 +168,8 @@ bool CounterFetchSm::doEnqueueCmds() {
    VEK_TRACE( trace, 7, "CounterFetchSm::doEnqueueCmds enqueue start time:", now );
    debugCmdRingSm_->prepare();
    for( auto & [ fapId, fap ] : faps_ ) {
+      if( !fapInfoDir_.has( fapId ) )
+         continue;
       RegisterReads const & reads = fap.revision->reads;
       SchanAccel::FapId const ringFapId = Hardware::Kora::FapId( fapId );
       fap.answers.clear();
@@ -274,7 +280,7 @@ void CounterFetchSm::doPublishCounts() const {
    Vek::Seconds const now = System::currentTime();
    for( auto const & [ fapId, fap ] : faps_ ) {
       auto const & counts = shmemManagerDir_->manager( fapId );
-      if( !counts )
+      if( !counts || !fapInfoDir_.has( fapId ) )
          continue;
       for( Sum const & its : fap.revision->sums ) {
          VEK_TRACE( trace, 5, "CounterFetchSm::doPublishCounts ", its.counter.name );

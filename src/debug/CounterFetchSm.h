@@ -5,6 +5,7 @@
 //  - Reading clears most registers. What each of them held when its chip was taken up is thrown away: the first good
 //    answer, whenever it comes.
 //  - A register without a good answer keeps its count; all others are taken.
+//  - A chip that can't be reached for a while keeps its counts, too, and goes on from there if it comes back as it was.
 //  - Polls keep a fixed grid. One that takes too long is followed by the next one at once, from where the grid goes on.
 
 #include "debug/RegisterReads.h"
@@ -43,7 +44,8 @@ class CounterFetchSm : public Vek::Entity {
       std::vector<Sum> sums;
    };
 
-   struct Fap {
+   struct Fap { // usable, or away
+      Uxo::Counters::FapInfo info;
       Revision const * revision;
       std::vector<U32 const *> answers{}; // to each register's read; none while the FAP is in no batch
       std::vector<U8> scrubbed{}; // whether each register has been read before; none until the first poll is complete

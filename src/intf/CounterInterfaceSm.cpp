@@ -37,8 +37,7 @@ CounterInterfaceSm::CounterInterfaceSm( CounterInterfaceInputs const & inputs )
            { TmMapping::tmMapVersionNumberAttr, &CounterInterfaceSm::handleTmMapVersionNumber } } ),
      intfCmdRingStatus_( in_.intfCmdRingStatus, this,
         { { SchanAccel::CmdRingStatus::cmdsCompletedAttr, &CounterInterfaceSm::doProcessCompletedCmds } } ),
-     fapInfoDir_(
-        in_.fapInfoDir, this, { { Uxo::Counters::FapInfoDir::fapInfoAttr, &CounterInterfaceSm::handleFapInfo } } ),
+     fapInfoDir_( in_.fapInfoDir, this, &CounterInterfaceSm::handleFapInfo ),
      uxoHwConfig_( in_.uxoHwConfig, this,
         { { Uxo::HwConfig::operationalModeAttr, &CounterInterfaceSm::handleOperationalMode } } ),
      pfcConfig_(
@@ -95,7 +94,11 @@ void CounterInterfaceSm::reconcileConfiguredIntfs() {
 
 void CounterInterfaceSm::handleFapInfo( U32 fapId ) {
    VEK_TRACE( intfTrace, 8, "CounterInterfaceSm::handleFapInfo fapId:", fapId );
-   if( in_.fapInfoDir->fapInfo( fapId ) != Uxo::Counters::FapInfo() )
+   if( !fapInfoDir_.has( fapId ) )
+      return;
+   Uxo::Counters::FapInfo const info = in_.fapInfoDir->fapInfo( fapId );
+   auto const [ known, isFirst ] = faps_.try_emplace( fapId, info );
+   if( isFirst || std::exchange( known->second, info ) == info )
       return;
    for( auto const & [ intfId, sm ] : Vek::Walk( counterDirSm_ ) )
       if( !sm->licd().initializing() && sm->licd().placement.fapId == fapId ) {

@@ -4,6 +4,7 @@
 //
 //  - A port is placed on its chip as soon as the platform has said where it is, and placed anew whenever that changes.
 //    LocalIntfCounterSm sets it up then.
+//  - A chip that can't be reached for a while goes on counting. If it comes back as it was, so do its ports.
 //  - The registers are cleared by reading them. So what a batch has brought is counted before its port is set up anew,
 //    and no batch begins before the one before has been counted.
 
@@ -17,6 +18,7 @@
 #include "schan/LiteRing.h"
 #include "uxo/DebugCounters.h"
 #include "uxo/DropMonitors.h"
+#include "uxo/FapFollower.h"
 
 namespace KoraCounters {
 
@@ -116,6 +118,7 @@ class CounterInterfaceSm : public Vek::Entity {
    Vek::Ptr<MacsecCounters> const macsecCounters_;
    Vek::Ptr<SchanAccel::SchanLiteRing> const intfLiteRingSm_;
    CounterDirSm counterDirSm_;
+   std::map<U32, Uxo::Counters::FapInfo> faps_; // as they were last seen
    U32 lastCounterDirGenId_ = 0;
    Vek::Seconds lastScheduledPollTime_ = -Vek::never;
    U64 retryCount_ = 0;
@@ -128,7 +131,7 @@ class CounterInterfaceSm : public Vek::Entity {
    Vek::Watch<Hardware::Kora::Status const> const koraStatus_;
    Vek::Watch<KoraTm::TmMapping const> const tmMapping_;
    Vek::Watch<SchanAccel::CmdRingStatus> const intfCmdRingStatus_;
-   Vek::Watch<Uxo::Counters::FapInfoDir const> const fapInfoDir_;
+   Uxo::Counters::FapFollower const fapInfoDir_;
    Vek::Watch<Uxo::HwConfig const> const uxoHwConfig_;
    Vek::Watch<Pfc::Config const> const pfcConfig_;
 };

@@ -155,6 +155,31 @@ TEST_F( DebugCounters, beginWithTheFirstAnswerOfEachRegister ) {
    }
 }
 
+// A chip goes on counting while its coprocessor is away. One that has been reset meanwhile begins anew.
+TEST_F( DebugCounters, bridgeTheAbsenceOfACoprocessor ) {
+   Vek::String const name = "Ecgm0CgmMulticastDataBuffersDrop";
+   start( FapRevision::fapRevQumranAxB0() );
+   poll();
+   auto const drop = [ & ]( U64 packets ) { sw.chip( 0 )->countInc( debugRegister( sw, 0, name ), packets ); };
+   U64 drops = 0;
+   for( bool const reset : { false, true, false } ) {
+      drop( 20 );
+      config->enqueueRequestInc( 1 );
+      sw.run( 0 ); // the registers are cleared by now
+      sw.coprocessorIs( 0, false );
+      poll();
+      if( reset )
+         sw.reset( 0 );
+      drop( 300 );
+      poll( 2 );
+      sw.coprocessorIs( 0, true );
+      poll();
+      drop( 1 );
+      poll();
+      EXPECT_EQ( count( name ), drops += reset ? 21 : 321 );
+   }
+}
+
 // What belongs to a card stays while the card does.
 TEST_F( DebugCounters, belongToACard ) {
    auto const drop = [ & ]( U64 packets ) {

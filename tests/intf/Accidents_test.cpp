@@ -31,6 +31,26 @@ TEST_F( IntfAccidents, aRegisterThatCannotBeReadKeepsItsCount ) {
    EXPECT_EQ( port.inUcast(), 25 );
 }
 
+// A chip goes on counting while its coprocessor is away. One that has been reset meanwhile begins anew.
+TEST_F( IntfAccidents, aPortCountsWithoutItsCoprocessor ) {
+   startCounting();
+   U64 counted = 0;
+   for( bool const reset : { false, true, false } ) {
+      port.sw.coprocessorIs( 3, false );
+      if( reset )
+         port.sw.reset( port.sw.port( port.intf ).fapId );
+      port.count( { { port.inUcastFrames, 1000 } } );
+      port.sw.run( 70 ); // time for an audit, too
+      EXPECT_EQ( port.inUcast(), counted );
+      port.sw.coprocessorIs( 3, true );
+      port.sw.run( 6 );
+      port.count( { { port.inUcastFrames, 5 } } );
+      port.sw.run( 2 );
+      EXPECT_EQ( port.inUcast(), counted += reset ? 5 : 1005 );
+   }
+   EXPECT_TRUE( port.logs.empty() );
+}
+
 // Nothing from before reaches people, although the first read has missed a register, and whoever reads it then.
 TEST_F( IntfAccidents, aRegisterMissedByTheFirstReadBeginsLater ) {
    port.count( { { port.inUcastFrames, 1000 } } );

@@ -235,10 +235,7 @@ TEST( Program, AChipThatWasOutOfReachIsTakenOnAsItWasLeft ) {
          s.sw.run( 1 );
          s.forward();
          s.sw.run( 0.5 );
-         auto const cops = s.sw.entity<SchanAccel::CoprocessorStatusAttrLog>(
-            Vek::String( Sim::Switch::cellPath ) + "/hardware/schanAccel/lindel/coprocessor/chipaccel" );
-         auto const served = cops->coprocessor( 3 );
-         cops->coprocessorDel( 3 );
+         s.sw.coprocessorIs( 3, false );
          if( restarts ) {
             s.sw.stop();
             s.start();
@@ -248,7 +245,7 @@ TEST( Program, AChipThatWasOutOfReachIsTakenOnAsItWasLeft ) {
             s.wanted.features->featureEnabledIs( MplsLfib_, {} );
             s.sw.run( 0.5 );
          }
-         cops->coprocessorIs( 3, served );
+         s.sw.coprocessorIs( 3, true );
          s.sw.run( 6 );
          s.check();
          EXPECT_EQ( s.chip()->count( AclIngress_, 0, 5, 64, 1 ).has_value(), !changes );
@@ -263,16 +260,13 @@ TEST( Program, AChipOutOfReachHoldsUpNobody ) {
    s.start();
    s.sw.run( 3 );
    s.forward();
-   auto const cops = s.sw.entity<SchanAccel::CoprocessorStatusAttrLog>(
-      Vek::String( Sim::Switch::cellPath ) + "/hardware/schanAccel/lindel/coprocessor/chipaccel" );
-   auto const served = cops->coprocessor( 4 );
-   cops->coprocessorDel( 4 );
+   s.sw.coprocessorIs( 4, false );
    s.wanted.features->featureEnabledIs( AclIngress_, {} );
    s.sw.run( 5 );
    auto const engines = s.sw.entity<CounterEngineStatus>( "hardware/kora/system/counter/status" );
    EXPECT_TRUE( engines->sourceAllocationInfoHas( acl ) );
    EXPECT_FALSE( s.sw.card( 4 ).chip()->count( AclIngress_, 0, 5, 64, 1 ) );
-   cops->coprocessorIs( 4, served );
+   s.sw.coprocessorIs( 4, true );
    s.sw.run( 5 );
    EXPECT_TRUE( s.sw.card( 4 ).chip()->count( AclIngress_, 0, 5, 64, 1 ) );
    s.check();

@@ -152,17 +152,14 @@ struct RandomLife : testing::TestWithParam<U32>, Road {
       if( cards.empty() )
          return "";
       U32 const slot = *std::next( cards.begin(), below( static_cast<U32>( cards.size() ) ) );
-      auto const cops = sw.entity<SchanAccel::CoprocessorStatusAttrLog>(
-         Vek::String( Sim::Switch::cellPath ) + "/hardware/schanAccel/lindel/coprocessor/chipaccel" );
-      auto const served = cops->coprocessor( slot );
-      cops->coprocessorDel( slot );
+      sw.coprocessorIs( slot, false );
       Vek::String life = Vek::format( "(-cop %u", slot );
       for( U32 changes = below( 3 ); changes; --changes ) {
          forward( below( 10 ) );
          life += " " + traffic();
       }
       forward( below( 10 ) );
-      cops->coprocessorIs( slot, served );
+      sw.coprocessorIs( slot, true );
       return life + ")";
    }
 
@@ -213,9 +210,8 @@ TEST_P( RandomLife, showsEachPacketOnce ) {
       &RandomLife::restart } );
 }
 
-// Counter engines go on without them. Ports and drops are read through them, and miss that time.
+// Chips go on counting without them.
 TEST_P( RandomLife, bridgesTheAbsenceOfCoprocessors ) {
-   unread = { "interface", "drop" };
    play( { &RandomLife::card, &RandomLife::coprocessor, &RandomLife::coprocessor, &RandomLife::restart } );
 }
 
