@@ -97,8 +97,6 @@ CounterEngineAccessor::Faps CounterEngineAccessor::fapsWithCore( FapId fapId, U3
 // Tells the counts of each queue, which are numbered on each core.
 template<class Use>
 void CounterEngineAccessor::forEachVoq( IngressCounterKey const & key, bool sinceClear, Use const & use ) const {
-   FLIT( defaultFlitloggerHandle, "getIngressCounter fapId ", key.fapId, " intfId ", key.intfId, " voqOffset ",
-      key.voqOffset, " subtractSnapshot ", sinceClear );
    VEK_TRACE( agentTrace, 1, "getIngressCounter fapId: ", key.fapId, " intfId: ", key.intfId,
       " voqOffset: ", key.voqOffset, " subtractSnapshot: ", sinceClear );
    Flitlogger::BlockTimer const timer( defaultFlitloggerHandle, "getIngressCounter" );
@@ -240,7 +238,6 @@ void CounterEngineAccessor::forEachEgressQueue( EgressCounterKey const & key, Us
 template<class Counter>
 Counter CounterEngineAccessor::readEgress( EgressCounterKey const & key, bool sinceClear ) const {
    char const * const reader = std::same_as<Counter, EgressTmCounter> ? "getEgressTmCounter" : "getEgressCounter";
-   FLIT( defaultFlitloggerHandle, reader, " intfId ", key.intfId, " subtractSnapshot ", sinceClear );
    VEK_TRACE( agentTrace, 1, reader, " called with ", key.intfId, " subtractSnapshot: ", sinceClear );
    Counter counter;
    forEachEgressQueue<Counter>( key, [ & ]( EgressQueueKey const & queue, auto slot, Faps const & faps ) {
@@ -328,7 +325,6 @@ void CounterEngineAccessor::forEachLagQueue( EgressCounterKey const & key, Use c
 }
 
 EgressLagCounter CounterEngineAccessor::readEgressLag( EgressCounterKey const & key, bool sinceClear ) const {
-   FLIT( defaultFlitloggerHandle, "getEgressLagCounter intfId ", key.intfId, " subtractSnapshot ", sinceClear );
    VEK_TRACE( agentTrace, 1, "getEgressLagCounter", " called with ", key.intfId, " subtractSnapshot: ", sinceClear );
    EgressLagCounter counter;
    forEachLagQueue( key, [ & ]( Plinx::Lag::EgressQueueKey const & queue, U32 slot ) {
