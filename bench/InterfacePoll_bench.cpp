@@ -1,6 +1,6 @@
 // How long it takes to make published statistics and rates of a poll of 576 ports with all their registers, beside a bare
-// loop that adds the same answers to the same slots. "ratio" says how many times as long, each at its best; more than 8 is
-// an error. "traced" is the same with the fast trace on, which notes every register that isn't 0.
+// loop that adds the same answers to the same slots. "ratio" says how many times as long, each at its best; "traced" is
+// the same with the fast trace on, which notes every register that isn't 0. There, more than 8 is an error.
 
 #include "agent/AgentFactory.h"
 #include "agent/CounterAgent.h"
@@ -87,7 +87,7 @@ void pollPorts( benchmark::State & state ) {
              .intfStatistics.counter[ Interface::IntfStatistics::inUcastPkts ]
          != frames )
          state.SkipWithError( "frames are lost or invented" );
-   if( processing > 8 * bareLoop )
+   if( traced > 8 * bareLoop )
       state.SkipWithError( "the polls take too long" );
 }
 

@@ -52,7 +52,7 @@ class Input {
    std::string_view rest_;
 };
 
-Vek::String lineOf( U64 cycles, Input pieces, F64 cyclesPerSecond ) {
+void addLines( std::vector<Vek::String> & lines, U64 cycles, Input pieces, F64 cyclesPerSecond ) {
    Vek::String line = Vek::format( "%.6f ", static_cast<F64>( cycles ) / cyclesPerSecond );
    while( !pieces.empty() )
       switch( pieces.get<Kind>() ) {
@@ -71,8 +71,17 @@ Vek::String lineOf( U64 cycles, Input pieces, F64 cyclesPerSecond ) {
       case Kind::duration:
          line += Vek::format( "%.3f us", static_cast<F64>( pieces.get<U64>() ) / cyclesPerSecond * 1e6 );
          break;
+      case Kind::each: {
+         pieces.get<Kind>();
+         Vek::String const between( pieces.take( pieces.get<U16>() ) );
+         while( !pieces.empty() ) {
+            auto const its = pieces.get<Numbered>();
+            lines.push_back( line + std::to_string( its.number ) + between + std::to_string( its.value ) );
+         }
+         return;
       }
-   return line;
+      }
+   lines.push_back( line );
 }
 
 constexpr std::size_t keptOfTheDead = 4; // traces, for whoever wonders what happened
@@ -157,7 +166,7 @@ std::vector<Vek::String> read( Vek::String const & path ) {
       for( Input records( copy ); !records.empty(); ) {
          auto const record = records.get<Log::Record>();
          U64 const pieces = std::max( record.size, sizeof record ) - sizeof record;
-         lines.push_back( lineOf( record.cycles, Input( records.take( pieces ) ), header.cyclesPerSecond ) );
+         addLines( lines, record.cycles, Input( records.take( pieces ) ), header.cyclesPerSecond );
       }
    return lines;
 }

@@ -8,11 +8,14 @@
 //
 //  - A record costs no memory from the heap, no lock and no system call. Without a handle nothing is evaluated.
 //  - Pieces are texts, numbers and what converts to them. Texts are cut at 1,000 characters.
+//  - What a loop finds belongs in one record, as Each: a time stamp and the texts cost more than the values.
 //  - The ring forgets its oldest eighth at a time.
 //  - Handles live as long as the process. One thread writes.
 
 #include "plinx/Reader.h"
 #include "vek/Loop.h"
+
+#include <span>
 
 namespace Flitlogger {
 
@@ -24,8 +27,20 @@ struct Duration {
    U64 cycles;
 };
 
-// How a piece lies in a record: its kind, then the value; before a text's characters, their number as U16.
-enum class Kind : U8 { text, number, integer, real, duration };
+struct [[gnu::packed]] Numbered {
+   U16 number;
+   U64 value;
+};
+
+// The last piece of a record that is read as many lines: the pieces before, a number, `between`, its value.
+struct Each {
+   std::string_view between;
+   std::span<Numbered const> values;
+};
+
+// How a piece lies in a record: its kind, then the value; before a text's characters, their number as U16. Each has its
+// text and then all values, up to the record's end.
+enum class Kind : U8 { text, number, integer, real, duration, each };
 
 template<U64 size>
 struct Literal { // its length is no work at run time
@@ -44,7 +59,7 @@ auto coded( T & value ) {
       return F64{ value };
    else if constexpr( std::signed_integral<T> )
       return std::int64_t{ value };
-   else if constexpr( std::same_as<std::remove_const_t<T>, Duration> )
+   else if constexpr( std::same_as<std::remove_const_t<T>, Duration> || std::same_as<std::remove_const_t<T>, Each> )
       return value;
    else
       return static_cast<U64>( value );
@@ -103,6 +118,10 @@ class Log {
       return sizeof( Kind ) + sizeof( U16 ) + size;
    }
 
+   static U64 sizeOf( Each const & each ) {
+      return sizeof( Kind ) + sizeOf( each.between ) + each.values.size_bytes();
+   }
+
    template<class T>
    static void put( std::byte *& to, T const & value ) {
       std::memcpy( to, &value, sizeof value );
@@ -119,6 +138,13 @@ class Log {
    template<U64 size>
    static void putPiece( std::byte *& to, Literal<size> literal ) {
       putPiece( to, std::string_view( literal.text, size ) );
+   }
+
+   static void putPiece( std::byte *& to, Each const & each ) {
+      put( to, Kind::each );
+      putPiece( to, each.between );
+      std::memcpy( to, each.values.data(), each.values.size_bytes() );
+      to += each.values.size_bytes();
    }
 
    template<class T>

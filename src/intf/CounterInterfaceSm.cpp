@@ -196,12 +196,14 @@ void CounterInterfaceSm::handlePortTmMap( SystemPhyPortId port ) {
 void CounterInterfaceSm::handleTmMapVersionNumber() {
    VEK_TRACE( intfTrace, 8, "CounterInterfaceSm::handleTmMapVersionNumber  tmMapVersionNumber( ",
       in_.tmMapping->tmMapVersionNumber(), " )" );
+   FLIT( intfFlitlog, "handleTmMapVersionNumber tmMapVersionNumber: ", in_.tmMapping->tmMapVersionNumber() );
    doAttemptAll();
 }
 
 void CounterInterfaceSm::handleOperationalMode() {
    VEK_TRACE( intfTrace, 8, "CounterInterfaceSm::handleOperationalMode  operationalMode( ",
       in_.uxoHwConfig->operationalMode(), " )" );
+   FLIT( intfFlitlog, "handleOperationalMode operationalMode: ", in_.uxoHwConfig->operationalMode() );
    doAttemptAll();
 }
 
@@ -255,7 +257,9 @@ void traceChanges( PortPlacement const & from, PortPlacement const & to, IntfId 
          FLIT( intfFlitlog, "doAttemptSetFapAndSerdes", change, before, " to ", now, " for ", intfId );
    };
    trace( " fapId changed from ", from.fapId, to.fapId );
-   trace( " fapRev changed from ", from.fapRevision.majorRev, to.fapRevision.majorRev );
+   trace( " fapRev changed from ", Vek::text( from.fapRevision ), Vek::text( to.fapRevision ) );
+   if( !to.fapRevision.isFapRevUnknown() )
+      trace( " hver changed from ", from.fapRevision.isFapRevUnknown() ? 0 : from.hver(), to.hver() );
    trace( " serdesId changed from ", from.serdesId, to.serdesId );
    trace( " nifPortId changed from ", from.nifPortId, to.nifPortId );
    trace( " nifIsQsgmii changed from ", from.nifIsQsgmii, to.nifIsQsgmii );

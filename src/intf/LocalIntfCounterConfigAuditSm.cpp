@@ -11,6 +11,7 @@ LocalIntfCounterConfigAuditSm::LocalIntfCounterConfigAuditSm(
    : licd_( licd ),
      counterInterfaceSm_( counterInterfaceSm ),
      timer_( Vek::activityManager().clock(), this, &LocalIntfCounterConfigAuditSm::handleTimer ) {
+   VEK_TRACE( intfTrace, 8, "LocalIntfCounterConfigAuditSm::handleInitialized intfId: ", licd_.intfId );
    stateIs( auditStateWait, firstAuditPeriod );
 }
 

@@ -114,7 +114,7 @@ void LocalIntfCounterDir::addRegister(
    for( auto const & [ counterEnum, fieldEnums ] : fields ) {
       VEK_TRACE( intfTrace, 8, "CounterInterfaceSm::populateLocalCounter name: ", nameOf( counterEnum ),
          ", counterEnum: ", counterEnum, ", clearOnRead: ", clearOnRead );
-      VEK_ASSERT( counterEnum < counterEnums && !fieldEnums.empty() );
+      VEK_ASSERT( counterEnum < counterEnums && counter_.size() < counterEnums && !fieldEnums.empty() );
       U32 const lowestBit = asicReg->fieldOffset( fieldEnums.front() );
       U32 end = lowestBit;
       for( U32 const field : fieldEnums ) {
@@ -173,6 +173,8 @@ void LocalIntfCounterDir::readResponses() {
    pausesKnown_ = true;
    Flitlogger::Handle const trace = intfFlitlog;
    U32 const format = placement.hver();
+   Flitlogger::Numbered told[ counterEnums ]; // what isn't 0
+   std::size_t tolds = 0;
    LocalCounter * counter = counter_.data();
    for( LocalDescCounter & reg : descCounter_ ) {
       LocalCounter * const end = counter + reg.counters;
@@ -199,12 +201,14 @@ void LocalIntfCounterDir::readResponses() {
             value = value >> counter->lowestBit & counter->mask();
          } else
             extractBits( data, 4 * reg.words, counter->lowestBit, counter->highestBit, &value, sizeof value );
-         if( value )
-            FLIT( trace, traceName_, counter->counterEnum, " ] value:", value );
+         if( value && trace )
+            told[ tolds++ ] = { counter->counterEnum, value };
          U64 const counted = counter->counterReadValIs( value );
          val_[ counter->counterEnum ] = counts ? counted : 0;
       }
    }
+   if( tolds )
+      FLIT( trace, traceName_, Flitlogger::Each{ " ] value:", { told, tolds } } );
 }
 
 void LocalIntfCounterDir::traceError( LocalDescCounter const & reg ) const {

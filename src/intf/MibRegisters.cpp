@@ -9,16 +9,16 @@ using Kora::SchanFapWriteCmd;
 namespace {
 
 MibRegister::Fields fieldsOf( MibCounterMode const & mode ) {
-   return { { "saturateEnable", mode.saturateEnable() }, { "clearOnReadEnable", mode.clearOnReadEnable() } };
+   return { { ": saturateEnable: ", mode.saturateEnable() }, { ", clearOnReadEnable: ", mode.clearOnReadEnable() } };
 }
 
 MibRegister::Fields fieldsOf( MibCounterCtrl const & ctrl ) {
-   return { { "enable", ctrl.enable() }, { "cntmaxsize", ctrl.cntmaxsize() } };
+   return { { ", enable: ", ctrl.enable() }, { ", cntmaxsize: ", ctrl.cntmaxsize() } };
 }
 
-MibRegister::Fields fieldsOf( XgxsCounterMode const & mode ) { return { { "cntMode", mode.cntMode() } }; }
+MibRegister::Fields fieldsOf( XgxsCounterMode const & mode ) { return { { ", cntMode: ", mode.cntMode() } }; }
 
-MibRegister::Fields fieldsOf( CntMaxSize const & size ) { return { { "cntmaxsize", size.cntmaxsize() } }; }
+MibRegister::Fields fieldsOf( CntMaxSize const & size ) { return { { ", cntmaxsize: ", size.cntmaxsize() } }; }
 
 template<class Image, class Fill>
 MibRegister mibRegister( ChipType type, U32 instance, Fill const & fill ) {

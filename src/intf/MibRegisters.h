@@ -20,7 +20,7 @@ struct MibRegister {
    Vek::String text( Image const & read ) const {
       Vek::String all;
       for( auto const & [ name, value ] : fields( read ) )
-         all += Vek::String( ", " ) + name + ": " + std::to_string( value );
+         all += name + std::to_string( value );
       return all;
    }
 };

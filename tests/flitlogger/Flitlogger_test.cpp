@@ -59,6 +59,14 @@ TEST_F( FastTrace, givesBackWhatWasWritten ) {
    EXPECT_EQ( texts(), ( Lines{ "fapId 3 packets 18446744073709551615 time 1.5 Ethernet1", "-1 1" } ) );
 }
 
+TEST_F( FastTrace, aRecordOfManyValuesIsManyLines ) {
+   Flitlogger::Numbered const values[] = { { 70, 3 }, { 65535, ~U64{ 0 } } };
+   FLIT( Flitlogger::defaultFlitloggerHandle, "port ", 5, ", reg:", Flitlogger::Each{ " ] value:", values } );
+   FLIT( Flitlogger::defaultFlitloggerHandle, "next" );
+   EXPECT_EQ(
+      texts(), ( Lines{ "port 5, reg:70 ] value:3", "port 5, reg:65535 ] value:18446744073709551615", "next" } ) );
+}
+
 TEST_F( FastTrace, evaluatesNothingWithoutHandle ) {
    Flitlogger::Handle const handle = std::exchange( Flitlogger::defaultFlitloggerHandle, nullptr );
    U32 evaluated = 0;
