@@ -67,8 +67,12 @@ void CounterEngineSm::handleTimer() {
 }
 
 void CounterEngineSm::scheduleNextPoll() {
-   timer_.timeMinIs(
-      std::max( Vek::System::currentTime() + shortestBreak, lastPollTime_ + voqConfig_->pollPeriod() ) );
+   Vek::Seconds const period = voqConfig_->pollPeriod();
+   if( period == 0 || period == Vek::never ) {
+      lastPollTime_ = 0;
+      timer_.timeMinIs( Vek::never );
+   } else
+      timer_.timeMinIs( std::max( Vek::System::currentTime() + shortestBreak, lastPollTime_ + period ) );
 }
 
 void CounterEngineSm::pollSlot( Vek::String const & slotName, SlotInfo const & slot ) {
@@ -302,12 +306,7 @@ void CounterEngineSm::doCleanupCounterSource( SourceAndFapType const & key ) {
 
 void CounterEngineSm::handlePeriodPoll() {
    VEK_TRACE( engineTrace, 8, "CounterEngineSm::handlePeriodPoll" );
-   Vek::Seconds const period = voqConfig_->pollPeriod();
-   if( period == 0 || period == Vek::never ) {
-      lastPollTime_ = 0;
-      timer_.timeMinIs( Vek::never );
-   } else
-      scheduleNextPoll();
+   scheduleNextPoll();
    for( auto const & [ key, drainStatus ] : counterEnginePollStatus_->crpsDrainStatus() )
       drainStatus->minPollsForDrainIs( minPollsForCrpsDrain() );
 }

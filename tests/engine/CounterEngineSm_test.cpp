@@ -181,8 +181,8 @@ TEST_F( CounterEngine, recordsOfAFeatureThatAwaitsItsPublicationWait ) {
    status->sourceAllocationInfoIs( next );
    poll();
    EXPECT_EQ( recorder->counts,
-      ( std::map<Counted, Counts>{ { { SviIngress_, card.fap(), 1, 7 }, { 1, 64 } },
-         { { VlanIngress_, card.fap(), 1, 7 }, { 1, 64 } } } ) );
+      ( std::map<Counted, Counts>{
+         { { SviIngress_, card.fap(), 1, 7 }, { 1, 64 } }, { { VlanIngress_, card.fap(), 1, 7 }, { 1, 64 } } } ) );
 }
 
 TEST_F( CounterEngine, sourcesChangeTheirEngines ) {
@@ -245,6 +245,14 @@ TEST_F( CounterEngine, windowsOfTheDrain ) {
    sw.run( 2 );
    EXPECT_EQ( window->version(), 2 );
    EXPECT_EQ( pollStatus->pollCount(), next );
+}
+
+TEST_F( CounterEngine, withoutAPeriodItReadsOnceAsItStarts ) {
+   sw.card( 3, Sim::Jericho2B0 );
+   voqConfig->pollPeriodIs( 0 );
+   start();
+   sw.run( 1000 );
+   EXPECT_EQ( pollStatus->pollCount(), 1 );
 }
 
 // Others wait until all that was counted before has been read.
