@@ -153,6 +153,7 @@ bool FifoEngine::beginAtReadIndex( U32 count ) const {
 std::optional<U32> FifoEngine::doHwSyncIndex( Fru::HamImpl & chip ) {
    VEK_TRACE( engineTrace, 3, "doHwSyncIndex fifoId ", fifoId_, " hwSync ", hwsyncPollCount_ );
    U32 const start = read( chip, &Map::startAddrLo );
+   auto const indexOf = [ & ]( U32 pointer ) { return ( pointer - start ) / ( words_ * 4 ); };
    U32 & readIndex = ( *indexMap_ )->readIndex;
    U32 written = read( chip, &Map::writePtrLo );
    U32 count;
@@ -162,13 +163,13 @@ std::optional<U32> FifoEngine::doHwSyncIndex( Fru::HamImpl & chip ) {
       if( written == before )
          break;
       if( tries == syncTries ) { // a busy chip: what it had written before is whole, if the read index is right
-         U32 const whole = ( ( before - start ) / ( words_ * 4 ) - readIndex ) % ringEntries;
-         U32 const since = ( written - before ) / ( words_ * 4 ) % ringEntries;
+         U32 const whole = ( indexOf( before ) - readIndex ) % ringEntries;
+         U32 const since = ( indexOf( written ) - indexOf( before ) ) % ringEntries;
          return whole <= count && count - whole <= since && beginAtReadIndex( whole ) ? std::optional( whole )
                                                                                       : std::nullopt;
       }
    }
-   U32 const writeIndex = ( written - start ) / ( words_ * 4 ) % ringEntries;
+   U32 const writeIndex = indexOf( written ) % ringEntries;
    U32 const expected = ( writeIndex - ( count > ringEntries ? 0 : count ) ) % ringEntries;
 
    if( readIndex == expected ) {
