@@ -5,7 +5,7 @@
 // at start, which is why this machine is created last.
 
 #include "kora/Config.h"
-#include "koracounters/Status.h"
+#include "koracounters/ClearCounters.h"
 
 namespace KoraCounters {
 

@@ -3,7 +3,6 @@
 #include "agent/AgentTrace.h"
 #include "agent/CounterAgent.h"
 #include "agent/DmaChunk.h"
-#include "agent/SchanErrorHelper.h"
 #include "flitlogger/Flitlogger.h"
 #include "mem/Dmamem.h"
 
@@ -11,21 +10,32 @@
 
 namespace KoraCounters {
 
-U32 SchanErrorHelper::handleError( SchanAccel::AccelErrorState const & error,
-   Vek::Ptr<SchanAccel::SchanCmds> const & batch, Vek::Ptr<SchanAccel::SchanCmd> const & cmd ) {
-   FLIT( Flitlogger::defaultFlitloggerHandle, "SchanErrorHelper::handleError errorState ", error.code );
-   VEK_TRACE( agentTrace, 1, "SchanErrorHelper::handleError errorState ", error, " errorCmdBatch ", batch,
-      " errorCmd ", cmd );
-   return isExpected( error.code ) ? tolerated : failsBatch;
-}
+namespace {
+
+// Errors of the chips that the agent may live with.
+constexpr U32 alwaysExpected = 213;
+constexpr U32 expectedOfJericho2 = 112;
+
+class SchanErrorHelper : public SchanAccel::SchanErrorHelper {
+ public:
+   U32 handleError( SchanAccel::AccelErrorState const & error, Vek::Ptr<SchanAccel::SchanCmds> const & batch,
+      Vek::Ptr<SchanAccel::SchanCmd> const & cmd ) override {
+      FLIT( Flitlogger::defaultFlitloggerHandle, "SchanErrorHelper::handleError errorState ", error.code );
+      VEK_TRACE( agentTrace, 1, "SchanErrorHelper::handleError errorState ", error, " errorCmdBatch ", batch,
+         " errorCmd ", cmd );
+      return error.code == alwaysExpected || error.code == expectedOfJericho2 ? tolerated : failsBatch;
+   }
+};
+
+} // namespace
 
 void Agent::createLiteRingManager() {
    liteRingManagerSmIs( "CounterCmdRingManager", 8u, dmaSizePerCop(), koraStatus()->maxFapsInSystem(),
       coprocessorStatus(), validCop() );
-   liteRingManagerSm()->agentNonFatalErrorCodeIs( SchanErrorHelper::alwaysExpected, true );
+   liteRingManagerSm()->agentNonFatalErrorCodeIs( alwaysExpected, true );
    for( auto const & [ major, type ] : koraStatus()->supportedFapRevMajor() )
       if( type == Hardware::Kora::FapType::fapTypeJericho2_ )
-         liteRingManagerSm()->agentNonFatalErrorCodeIs( SchanErrorHelper::expectedOfJericho2, true );
+         liteRingManagerSm()->agentNonFatalErrorCodeIs( expectedOfJericho2, true );
 }
 
 void Agent::createCommandRings() {
