@@ -9,8 +9,6 @@
 
 #include <benchmark/benchmark.h>
 
-#include <random>
-
 namespace {
 
 using namespace KoraCounters;

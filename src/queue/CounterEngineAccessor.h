@@ -52,8 +52,6 @@ class CounterEngineAccessor : public Vek::Entity {
 
    Vek::Ptr<QueueCountersTables> const & queueCountersTables() const { return queueCountersTables_; }
 
-   U32 numFapsForCounters() const { return numFapsForCounters_; }
-
    // For the counter engine, after the status has changed: an allocation is published, or gone or about to be
    // replaced. In between, sourceAllocationInfoPtr() keeps the allocation as it was at set-up.
    void setupCrpsMem( SourceAndFapType const & key );

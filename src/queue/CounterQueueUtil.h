@@ -70,7 +70,4 @@ constexpr U8 tcBitmap( TrafficClass tc, bool ambiguous ) {
    return static_cast<U8>( 1 << tc | ambiguous << ( tc ^ 4 ) );
 }
 
-// In the counters of a port-channel, ambiguous classes stand behind the eight single ones.
-constexpr bool isAmbiguousTcForLagCounters( U32 value ) { return value >= CrpsCounters::trafficClasses(); }
-
 } // namespace KoraCounters

@@ -1,6 +1,7 @@
 #include "queue/QueueRecords.h"
 
 #include "flitlogger/Flitlogger.h"
+#include "queue/CountedQueues.h"
 #include "queue/CounterQueueUtil.h"
 
 namespace KoraCounters {
@@ -203,9 +204,7 @@ void QueueRecords::handOver() {
    if( !sum_ )
       return;
    Sum its = *std::exchange( sum_, std::nullopt );
-   U64 packetsDropped = 0;
-   for( IntfQueueRateStat const & queue : its.queues )
-      packetsDropped += queue.pktsDropped;
+   U64 const packetsDropped = droppedPackets( its.queues );
    if( lagCounters_.isMember( its.intfId ) )
       lagCounters_.updateCounters( its.intfId, its.queues, its.egress,
          [ & ]( TrafficClass tc ) { return isAmbiguousTc( tc, its.numQPairs, trafficClassMapping_ ); } );

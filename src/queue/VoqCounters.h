@@ -98,10 +98,6 @@ struct EgressCounterDtIndex : Vek::BoundedId<EgressCounterDtIndex, U32> {
    INDEX( EgressCounterDtIndex, 1 );
 };
 
-struct IngressLagCounterTcIndex : Vek::BoundedId<IngressLagCounterTcIndex, U32> {
-   INDEX( IngressLagCounterTcIndex, 7 );
-};
-
 #undef BITS
 #undef INDEX
 
