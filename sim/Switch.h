@@ -149,9 +149,7 @@ class Switch : private SchanAccel::CopPort {
 
    template<class T>
    Vek::Ptr<T> table( Vek::String const & path ) const { // in shared memory, as another agent writes it
-      VekPlinx::Mount tables( state_ );
-      tables.doMount( path, Vek::type<T>(), VekPlinx::MountInfo( VekPlinx::writer ) );
-      return tables.getEntity<T>( path );
+      return mountTable<T>( state_, path, VekPlinx::writer );
    }
 
  private:

@@ -6,13 +6,6 @@ namespace Hardware::Kora {
 
 namespace {
 
-template<class Memory>
-Vek::Ptr<Memory> mounted( AclCountersUtil::Entities const & entities, Vek::String const & path ) {
-   VekPlinx::Mount tables( entities );
-   tables.doMount( path, Vek::type<Memory>(), VekPlinx::MountInfo( VekPlinx::writer ) );
-   return tables.getEntity<Memory>( path );
-}
-
 Vek::String pathOf( FapId fap ) { return Vek::format( "aclCounters/fap%02d", fap ); }
 
 Vek::String pathOf( FapId fap, FlexCounters::FeatureId feature ) {
@@ -47,14 +40,14 @@ Vek::Ptr<AclCountersDirectMem> AclCountersUtil::mountDirectTcamMappedMem(
    U32 cells = 0;
    for( FeatureId const feature : aclCountersFeatureIdList()->featureId() )
       cells = std::max( cells, CrpsCounters::maxCountersPerCoreForFeature( status, feature ) );
-   auto const memory = mounted<AclCountersDirectMem>( entities, pathOf( fap ) );
+   auto const memory = mountTable<AclCountersDirectMem>( entities, pathOf( fap ), VekPlinx::writer );
    memory->aclCounter().resize( cells * status->maxNumCoresPerFap() );
    return memory;
 }
 
 Vek::Ptr<AclCountersIndirectMem> AclCountersUtil::mountIndirectTcamMappedMem(
    Entities const & entities, FapId fap, FeatureId feature ) {
-   return mounted<AclCountersIndirectMem>( entities, pathOf( fap, feature ) );
+   return mountTable<AclCountersIndirectMem>( entities, pathOf( fap, feature ), VekPlinx::writer );
 }
 
 void AclCountersUtil::unmountDirectTcamMappedMem(

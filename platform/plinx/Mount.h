@@ -22,7 +22,7 @@ enum VekPlinxType : U32 {
 
 struct CollectionInfo {
    Vek::String name;
-   U32 entries; // a first capacity
+   U32 entries = 0; // a first capacity
 };
 
 class MountInfo {
@@ -107,5 +107,15 @@ class Mount { // a short-lived view of that manager
  private:
    Vek::Ptr<VekSharedMem::EntityManager> const tables_;
 };
+
+template<class Table>
+Vek::Ptr<Table> mountTable( Vek::Ptr<Keldo::EntityManager const> const & entities, Vek::String const & path,
+   VekPlinxType type, CollectionInfo const & collection = {} ) { // null: something else is there
+   MountInfo info( type );
+   info.collectionInfoIs( collection );
+   Mount tables( entities );
+   tables.doMount( path, Vek::type<Table>(), info );
+   return tables.getEntity<Table>( path );
+}
 
 } // namespace VekPlinx

@@ -97,31 +97,18 @@ void Agent::setUpWriters() {
       aclDropConfig()->writerMountNameIs( "KoraCounters" );
 }
 
-namespace {
-
-template<class Table>
-Vek::Ptr<Table> mounted( VekPlinx::Mount & tables, char const * collection, U32 size, Vek::String const & path ) {
-   VekPlinx::MountInfo info( VekPlinx::writer );
-   info.collectionInfoIs( { collection, size } );
-   tables.doMount( path, type<Table>(), info );
-   return tables.getEntity<Table>( path );
-}
-
-} // namespace
-
 void Agent::mountTables( Vek::Ptr<Keldo::EntityManager> const & entities ) {
    U32 const intfs = koraStatus()->intfTableSize();
    if( auto const & writer = ethIntfCounterWriterStatus() )
       allEthIntfCountersIs(
          Interface::EthIntfCounterMountHelper( shmemEm() ).doMountWrite( writer->name(), "current", intfs ) );
 
-   VekPlinx::Mount tables( entities );
-   tables.handleInitialized();
    if( auto const & writer = queueCounterWriterConfig() )
-      allIntfQueueCountersIs( mounted<Interface::QueueCounter::AllIntfQueueCounters>(
-         tables, "intfQueueCounter", intfs, "counters/queue/" + writer->writerMountName() + "/current" ) );
+      allIntfQueueCountersIs( mountTable<Interface::QueueCounter::AllIntfQueueCounters>( entities,
+         "counters/queue/" + writer->writerMountName() + "/current", VekPlinx::writer,
+         { "intfQueueCounter", intfs } ) );
 #define TABLE( attribute, Type, collection, size, path )                                                             \
-   attribute##Is( mounted<Type>( tables, collection, size, path ) );
+   attribute##Is( mountTable<Type>( entities, path, VekPlinx::writer, { collection, size } ) );
 #include "agent/AgentTable.h"
 }
 

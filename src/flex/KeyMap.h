@@ -35,14 +35,6 @@ bool isObject( Object const & object ) {
    return isSound( object );
 }
 
-template<class Table>
-Vek::Ptr<Table> mountTable( Vek::Ptr<Keldo::EntityManager const> const & entities, Vek::String const & path,
-   VekPlinx::VekPlinxType type ) { // null: something else is there
-   VekPlinx::Mount tables( entities );
-   tables.doMount( path, Vek::type<Table>(), VekPlinx::MountInfo( type ) );
-   return tables.getEntity<Table>( path );
-}
-
 // The keys of another agent's table; none while damage hides some, so that nobody takes counts away for that.
 template<class Key, class Record>
 std::optional<std::unordered_set<Key>> wholeKeys( Plinx::Map<Key, Record> const & table ) {

@@ -54,22 +54,13 @@ Vek::String lagQueueCountersTableMountPath( CrpsCounters::CountersTableType type
       stringValue( featureId ) );
 }
 
-template<class Table>
-Vek::Ptr<Table> mounted( Vek::Ptr<Keldo::EntityManager> const & entityManager, Vek::String const & path, bool writer,
-   VekPlinx::CollectionInfo const & collection ) {
-   VekPlinx::Mount mount( entityManager );
-   VekPlinx::MountInfo info( writer ? VekPlinx::writer : VekPlinx::reader );
-   info.collectionInfoIs( collection );
-   mount.doMount( path, Vek::type<Table>(), info );
-   return mount.getEntity<Table>( path );
-}
-
 } // namespace
 
 Vek::Ptr<QueueCountersTables> mountQueueCountersTables( Vek::Ptr<Status const> const & status,
    Vek::Ptr<Keldo::EntityManager> const & entityManager, bool plinxMountMode ) {
    VEK_ASSERT( entityManager );
    auto const tables = Vek::make<QueueCountersTables>( "queueCountersTables" );
+   VekPlinx::VekPlinxType const mode = plinxMountMode ? VekPlinx::writer : VekPlinx::reader;
    forEachRow(
       [ & ]<class Table, class LagTable>( FeatureId featureId, CrpsCounters::CountersTableType type,
          Collections const & collections, auto memIs, TableIs<Table> tableIs, TableIs<LagTable> lagTableIs ) {
@@ -80,13 +71,13 @@ Vek::Ptr<QueueCountersTables> mountQueueCountersTables( Vek::Ptr<Status const> c
          VEK_TRACE( trace, 0, "mountLag", collections.table, "s for Lag, mountPath:", lagPath );
          table.doMount( plinxMountMode );
          ( *tables.*tableIs )( table.table() );
-         ( *tables.*lagTableIs )( mounted<LagTable>( entityManager, lagPath, plinxMountMode,
+         ( *tables.*lagTableIs )( mountTable<LagTable>( entityManager, lagPath, mode,
             { collections.lagEntry, collections.entriesPerLag * status->maxPortChannels() } ) );
 
          U32 const counts = plinxMountMode ? maxTableEntriesForFeatureId( status, featureId ) : 0; // readers take any
          for( U32 fap = 0; fap <= status->maxFapsInSystem(); ++fap ) {
-            auto const queueCountersMem = mounted<QueueCountersMem>( entityManager,
-               CrpsCounters::counterTableName( type, fap, featureId ), plinxMountMode, { "queueCounter", counts } );
+            auto const queueCountersMem = mountTable<QueueCountersMem>( entityManager,
+               CrpsCounters::counterTableName( type, fap, featureId ), mode, { "queueCounter", counts } );
             VEK_ASSERT( queueCountersMem );
             ( *tables.*memIs )( fap, queueCountersMem );
          }

@@ -40,9 +40,7 @@ struct FeatureTest : testing::Test {
 
    template<class T>
    Vek::Ptr<T> table( char const * path ) const { // as another agent writes it
-      VekPlinx::Mount tables( entities );
-      tables.doMount( path, Vek::type<T>(), VekPlinx::MountInfo( VekPlinx::writer ) );
-      return tables.getEntity<T>( path );
+      return mountTable<T>( entities, path, VekPlinx::writer );
    }
 
    SharedRoot root;
