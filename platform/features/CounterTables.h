@@ -30,14 +30,6 @@ struct VlanCounter {
    VEK_VALUE( VlanCounter, vlanId, vlanStats );
 };
 
-struct VlanCounterDir : Vek::Entity {
-   PLINX_MAP( VlanId, VlanCounter, vlanCounter );
-};
-
-struct VlanCounterSnapshotDir : Vek::Entity { // as of the last clear
-   PLINX_MAP( VlanId, VlanCounter, vlanCounterSnapshot );
-};
-
 } // namespace Plinx::Bridging
 
 namespace Plinx::Interface {
@@ -51,14 +43,6 @@ struct IntfCounter {
    IntfRates rates{};
 
    VEK_VALUE( IntfCounter, intfId, statistics, rates );
-};
-
-struct AllIntfCounterDir : Vek::Entity {
-   PLINX_MAP( Nelto::IntfId, IntfCounter, counter );
-};
-
-struct AllIntfCounterSnapshotDir : Vek::Entity { // as of the last clear
-   PLINX_MAP( Nelto::IntfId, IntfCounter, counterSnapshot );
 };
 
 struct DropCounter { // packets that an ACL has denied

@@ -2,7 +2,8 @@
 // Quality of service: how traffic classes map to queues and priorities, and the ECN counters of queues.
 
 #include "nelto/IntfId.h"
-#include "plinx/Table.h"
+#include "vek/Entity.h"
+#include "vek/Value.h"
 
 namespace Qos {
 
@@ -48,17 +49,6 @@ struct EcnCounterKey {
    TxQueueId txQueueId;
 
    VEK_VALUE( EcnCounterKey, intfId, txQueueId );
-};
-
-struct EcnCounter { // marked packets
-   EcnCounterKey key;
-   U64 count = 0;
-
-   VEK_VALUE( EcnCounter, key, count );
-};
-
-struct EcnCounterTable : Vek::Entity {
-   PLINX_MAP( EcnCounterKey, EcnCounter, ecnCounter );
 };
 
 } // namespace Qos

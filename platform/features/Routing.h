@@ -117,19 +117,6 @@ struct PolicyCliClearConfig : Vek::Entity {
    VEK_ATTR( bool, clearAll );
 };
 
-struct PolicyCounter {
-   PolicyKey policyKey;
-   U64 packets = 0;
-   U64 octets = 0;
-
-   VEK_VALUE( PolicyCounter, policyKey, packets, octets );
-};
-
-struct PolicyCounterTable : Vek::Entity {
-   PLINX_MAP( PolicyKey, PolicyCounter, policyCounter );
-   PLINX_MAP( PolicyKey, PolicyCounter, policySnapshot ); // as of the last clear
-};
-
 } // namespace Counters
 
 } // namespace SrTePolicy

@@ -20,9 +20,3 @@ struct MplsLfibCliClearConfig : ClearConfig<Nelto::BoundedMplsLabelStack> {};
 struct TunnelCliClearConfig : ClearConfig<TunnelCounterKey> {}; // any notice asks for a clear, a removal too
 
 } // namespace Uxo::FlexCounter
-
-namespace Tunnel::Decap {
-
-using CountersClearConfig = Uxo::FlexCounter::DecapGroupCliClearConfig;
-
-} // namespace Tunnel::Decap

@@ -53,28 +53,6 @@ class FeatureConfigAggregatorSm : public Vek::Entity {
    Vek::Watch<Vek::Dir const> requestDir_;
 };
 
-// How a feature's counters are published. The first three are fixed; by them callers decide whether to keep it.
-class Config : public Vek::Entity {
- public:
-   Config( FeatureId featureId, bool aggregationNeeded, U32 numCountersPerObject )
-      : featureId_( featureId ),
-        aggregationNeeded_( aggregationNeeded ),
-        numCountersPerObject_( numCountersPerObject ) {}
-
-   VEK_ATTR( FeatureId, featureId );
-   VEK_ATTR( bool, aggregationNeeded );
-   VEK_ATTR( U32, numCountersPerObject );
-   VEK_ATTR( bool, poolMgmtNeeded, true );
-   VEK_ATTR( bool, mountCounterTableInFlexCounterSm, true );
-};
-
-struct CounterTableKey {
-   FeatureId featureId = FlexCounters::Invalid_;
-   U32 fapId = 0xffffffff; // all FAPs
-
-   VEK_VALUE( CounterTableKey, featureId, fapId );
-};
-
 struct CounterTableDir : Vek::Entity {
    using Vek::Entity::Entity;
 };

@@ -37,11 +37,6 @@ struct CounterKeyTable : Vek::Entity { // what other agents want counted
    PLINX_MAP( CounterIndex, ActiveCounterKey, counterKey );
 };
 
-struct CounterTable : Vek::Entity {
-   using Entry = CounterEntry<CounterIndex>;
-   PLINX_MAP( CounterIndex, Entry, counter );
-};
-
 struct RateEntry { // a second
    CounterIndex key = 0;
    F64 packetRate = 0;

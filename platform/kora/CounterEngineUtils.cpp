@@ -62,12 +62,6 @@ CounterEngineStatusHandlerSm::CounterEngineStatusHandlerSm( Vek::Ptr<FeatureIdLi
    handleFeatures();
 }
 
-Vek::Ptr<CounterEngineStatusHandlerSm> CounterEngineStatusHandlerSm::CounterEngineStatusHandlerSmIs(
-   Vek::Ptr<FeatureIdList const> const & allowed, Vek::Ptr<FeatureIdList> const & enabled,
-   Vek::Ptr<CounterEngineStatus const> const & status ) {
-   return Vek::make<CounterEngineStatusHandlerSm>( allowed, enabled, status );
-}
-
 void CounterEngineStatusHandlerSm::handleFeatures() {
    if( !counterEngineStatus_->featuresValid() )
       return;

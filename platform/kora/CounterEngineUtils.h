@@ -38,10 +38,6 @@ class CounterEngineStatusHandlerSm : public Vek::Entity {
    CounterEngineStatusHandlerSm( Vek::Ptr<FeatureIdList const> const & allowed,
       Vek::Ptr<FeatureIdList> const & enabled, Vek::Ptr<CounterEngineStatus const> const & status );
 
-   static Vek::Ptr<CounterEngineStatusHandlerSm> CounterEngineStatusHandlerSmIs(
-      Vek::Ptr<FeatureIdList const> const & allowed, Vek::Ptr<FeatureIdList> const & enabled,
-      Vek::Ptr<CounterEngineStatus const> const & status );
-
  private:
    void handleFeatures();
 

@@ -54,11 +54,6 @@ class EgressQueueCrpsIndex : public CrpsIndex<EgressQueueCrpsIndex> {
       : CrpsIndex( CrpsCounters::EgressQueueAllCounters::maxEntry( major ), offset ),
         base_( base( major ) ) {}
 
-   static EgressQueueCrpsIndex fromEntryAddr( FapRevMajor major, U32 entryAddr ) {
-      VEK_ASSERT( entryAddr >= base( major ) );
-      return EgressQueueCrpsIndex( major, entryAddr - base( major ) );
-   }
-
    U32 entryAddr() const { return base_ + *this; }
 
    CRPS_INDEX_FIELD( CrpsCounters::AdmissionResult, admissionResult, { 0, 1 } );

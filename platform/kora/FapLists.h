@@ -11,13 +11,6 @@ class FapRevMajorList : public Vek::Entity { // users compare it by identity
    VEK_SET( FapRevMajor, fapRevMajor );
 };
 
-class FapTypeList : public Vek::Entity {
- public:
-   VEK_SET( FapType, fapType );
-};
-
-inline Vek::Ptr<FapTypeList> fapTypeListFactory() { return Vek::make<FapTypeList>(); }
-
 class BlockNameToAddr : public Vek::Entity {
  public:
    VEK_COLL( Vek::String, U32, addr );

@@ -26,8 +26,6 @@ class ShmemAccessor : public Vek::Entity {
    void * currentShmemPtr( FapAndCrpsSource const & key ) const;
    void * snapshotShmemPtr( FapAndCrpsSource const & key ) const;
 
-   void * currentShmemAddr( FapAndCrpsSource const & key ) const { return currentShmemPtr( key ); }
-
    // The first count of an entry, absent where there is no such entry; core 3 stands for all cores. Since the last
    // clear, or in all. What is written reads back with the same arguments.
    Ozy::MaybeU63 readCounter( FapId fap, LocalCoreId core, U32 entry, bool sinceClear ) const;

@@ -35,10 +35,6 @@ class AgentSocketHandlerSm : public Vek::Entity {
    explicit AgentSocketHandlerSm( Vek::String const & name );
    ~AgentSocketHandlerSm() override;
 
-   static Vek::Ptr<AgentSocketHandlerSm> AgentSocketHandlerSmIs( Vek::String const & name ) {
-      return Vek::make<AgentSocketHandlerSm>( name );
-   }
-
    VEK_KEYED( Vek::String, Vek::Ptr<AgentSocketCallback>, commandType, agentSocketCallback );
 
    Vek::String const & path() const { return path_; } // empty: no socket

@@ -18,19 +18,4 @@ class Task {
    Vek::Timer timer_;
 };
 
-// Hands its users their clock. All timers stand in one ordered set, so there are no slots to size.
-class TimerWheel : public Vek::Entity {
- public:
-   explicit TimerWheel( Vek::Ptr<Vek::Clock const> const & clock ) : clock_( clock ) {}
-
-   static Vek::Ptr<TimerWheel> TimerWheelIs( Vek::Ptr<Vek::Clock const> const & clock, U32, U32, bool, U32 ) {
-      return Vek::make<TimerWheel>( clock );
-   }
-
-   Vek::Ptr<Vek::Clock const> const & clock() const { return clock_; }
-
- private:
-   Vek::Ptr<Vek::Clock const> const clock_;
-};
-
 } // namespace Ozy

@@ -1,8 +1,8 @@
 #pragma once
 // Tables and arrays in shared memory as attributes of an entity, one line each:
 //
-//    struct VlanCounterDir : Vek::Entity {
-//       PLINX_MAP( VlanId, VlanCounter, vlanCounter );   // a record's first field is its key
+//    struct AllDropCounterDir : Vek::Entity {
+//       PLINX_MAP( IntfId, DropCounter, counter );   // a record's first field is its key
 //    };
 //
 // What users rely on, beyond plinx/Storage.h:

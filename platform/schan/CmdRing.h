@@ -37,7 +37,6 @@ class CmdsStatus { // finished batches, oldest first
    void cmdBatchEnq( Vek::Ptr<SchanCmds> const & batch ) { batches_.push_back( batch ); }
 
    Vek::Ptr<SchanCmds> cmdBatchDeq(); // null when there is none
-   U32 cmdBatchs() const { return static_cast<U32>( batches_.size() ); }
 
    bool operator==( CmdsStatus const & ) const = default;
 

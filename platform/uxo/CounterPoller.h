@@ -20,7 +20,6 @@
 #include "vek/Loop.h"
 
 #include <array>
-#include <bit>
 #include <functional>
 
 namespace Uxo {

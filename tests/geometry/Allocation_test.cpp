@@ -129,7 +129,7 @@ TEST( CounterEngineStatusHandlerSm, KeepsTheListOfEnabledFeatures ) {
    allowed->featureIdIs( VlanIngress_ );
    allowed->featureIdIs( VlanEgress_ );
    status->sourceAllocationInfoIs( allocation( { 4, 8 }, { VlanIngress_, SubIntfL3Ingress_ } ) );
-   auto const handler = CounterEngineStatusHandlerSm::CounterEngineStatusHandlerSmIs( allowed, enabled, status );
+   auto const handler = Vek::make<CounterEngineStatusHandlerSm>( allowed, enabled, status );
    using Ids = std::vector<FeatureId>;
    EXPECT_EQ( ids( enabled ), Ids{ VlanIngress_ } );
 

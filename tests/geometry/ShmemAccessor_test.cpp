@@ -31,7 +31,7 @@ class ShmemAccessorTest : public testing::Test {
    void count( Vek::Ptr<ShmemAccessor> const & memory, FapId fap, U32 core, U32 entry, U64 packets ) const {
       U32 const coreBytes =
          CrpsCounters::crpsCountersFactory( majorJericho2_ )->countersMemSizePerCore( egressQueue );
-      auto * const current = static_cast<std::byte *>( memory->currentShmemAddr( { fap, egressQueue } ) );
+      auto * const current = static_cast<std::byte *>( memory->currentShmemPtr( { fap, egressQueue } ) );
       reinterpret_cast<U64 *>( current + core * coreBytes )[ 2 * entry ] += packets;
    }
 

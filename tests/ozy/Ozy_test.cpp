@@ -108,7 +108,7 @@ class Socket : public testing::Test {
          text, static_cast<std::size_t>( std::max( recv( fd, text, sizeof text, MSG_DONTWAIT ), ssize_t{} ) ) );
    }
 
-   Ptr<Ozy::AgentSocketHandlerSm> handler = Ozy::AgentSocketHandlerSm::AgentSocketHandlerSmIs( "Tester" );
+   Ptr<Ozy::AgentSocketHandlerSm> handler = make<Ozy::AgentSocketHandlerSm>( "Tester" );
 };
 
 TEST_F( Socket, runsEachLineUnderItsCommandType ) {
