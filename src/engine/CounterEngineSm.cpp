@@ -159,8 +159,11 @@ bool CounterEngineSm::pollFap( Vek::String const & slotName, LocalSlotInfo & slo
 }
 
 // The chip counts a feature that isn't enabled yet, since other chips are later. Its records are somebody's then, so they
-// wait in the ring. What is being disabled can't wait: the publication does so for its drain.
+// wait in the ring. What is being disabled can't wait: the publication does so for its drain. A chip that is out of
+// reach counts what has been switched off meanwhile.
 bool CounterEngineSm::isAhead( Hardware::Kora::CounterEngineFapStatus const & chip ) const {
+   if( chip.outOfReach() )
+      return false;
    for( auto const & [ key, allocation ] : chip.sourceAllocationInfo() )
       if( !chip.startedSourceAllocationInfoHas( key ) )
          return false;

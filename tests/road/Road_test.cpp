@@ -110,6 +110,27 @@ TEST( Restart, afterAnyWriteLosesNoPacket ) {
    }
 }
 
+// A chip that is out of reach goes on counting what is switched off meanwhile. That doesn't hold up what else it counts.
+TEST( Absence, costsNoFeatureItsLastPackets ) {
+   Road road( 1 );
+   for( U32 const slot : { 2, 3 } )
+      road.sw.card( slot, Sim::JerichoB0 );
+   Sim::Vlans & vlans = road.everything.vlans;
+   Sim::AccessLists & lists = road.everything.accessLists;
+   vlans.add( "100" );
+   vlans.countingIs( true );
+   lists.countingIs( true );
+   road.start();
+   road.sw.run( 10 );
+   road.sw.coprocessorIs( 2, false );
+   vlans.countingIs( FlexCounters::VlanIngress_, false );
+   road.forward( 2 );
+   lists.countingIs( FlexCounters::AclIngress_, false );
+   road.forward( 10 );
+   road.sw.coprocessorIs( 2, true );
+   road.check();
+}
+
 // What a seed makes of a switch with a few cards, on which everything is counted. An event tells what it did.
 struct RandomLife : testing::TestWithParam<U32>, Road {
    RandomLife() : Road( GetParam() ) {
