@@ -110,6 +110,38 @@ TEST( Restart, afterAnyWriteLosesNoPacket ) {
    }
 }
 
+// What one direction has counted since it was published last stays when the other one comes or goes.
+TEST( Directions, comeAndGoAlone ) {
+   using namespace FlexCounters;
+   struct {
+      Sim::FlexTraffic & ( *its )( Sim::Everything & );
+      FeatureId first, second;
+   } const kinds[] = {
+      { []( auto & all ) -> Sim::FlexTraffic & { return all.vlans; }, VlanIngress_, VlanEgress_ },
+      { []( auto & all ) -> Sim::FlexTraffic & { return all.vlanIntfs; }, SviEgress_, SviIngress_ },
+      { []( auto & all ) -> Sim::FlexTraffic & { return all.subIntfs; }, SubIntfL3Ingress_, SubIntfL3Egress_ },
+      { []( auto & all ) -> Sim::FlexTraffic & { return all.greTunnels; }, GreTunnelIntfEgress_,
+         GreTunnelIntfIngress_ },
+   };
+   for( auto const & [ kind, first, second ] : kinds )
+      for( bool const swapped : { false, true } ) {
+         Road road( 1 );
+         road.sw.card( 3, Sim::Jericho2B0 ).ports( 2 );
+         Sim::FlexTraffic & its = kind( road.everything );
+         SCOPED_TRACE( its.kind() );
+         its.addSome();
+         its.countingIs( swapped ? second : first, true );
+         road.start();
+         road.forward( 8 );
+         for( bool const wanted : { true, false, true } ) {
+            its.countingIs( swapped ? first : second, wanted );
+            road.forward( 7 );
+            road.check();
+         }
+         EXPECT_GT( its.sent().packets, 0 );
+      }
+}
+
 // A chip that is out of reach goes on counting what is switched off meanwhile. That doesn't hold up what else it counts.
 TEST( Absence, costsNoFeatureItsLastPackets ) {
    Road road( 1 );
@@ -237,5 +269,72 @@ TEST_P( RandomLife, bridgesTheAbsenceOfCoprocessors ) {
 }
 
 INSTANTIATE_TEST_SUITE_P( Seeds, RandomLife, seeds( 25 ) );
+
+// Agents die right after any write, while whatever features the chip can count at once are counted. Who dies while it
+// hands over what it took from a chip takes that along. Otherwise nothing is lost, and never is a packet made up.
+struct Killed : testing::TestWithParam<U32>, Road {
+   using Missing = std::map<std::pair<Vek::String, U32>, U64>; // packets that people don't see, by object and column
+
+   Killed() : Road( GetParam() ) {}
+
+   Missing missing( Sim::Traffic const & its ) {
+      Missing packets;
+      std::vector<Vek::String> const columns = its.columns();
+      auto const add = [ & ]( Sim::Shown const & shown, U64 sign ) {
+         for( auto const & [ object, numbers ] : shown )
+            for( U32 column = 0; column != columns.size(); ++column )
+               if( columns[ column ].starts_with( "packets" ) )
+                  packets[ { object, column } ] += sign * numbers[ column ];
+      };
+      add( its.shown(), 1 );
+      add( readers.read( its.kind() ), -1ull );
+      return packets;
+   }
+};
+
+TEST_P( Killed, afterAnyWriteMakeUpNoPacket ) {
+   sw.card( 3, std::array{ Sim::JerichoB0, Sim::Jericho2B0, Sim::Qumran2aB1 }[ below( 3 ) ] ).ports( 2 );
+   struct Feature {
+      Sim::Traffic const & its;
+      U64 sent = 0;
+      Missing lost{};
+   };
+   std::vector<Feature> features;
+   for( Sim::Traffic * const its : sw.traffic() ) {
+      its->addSome();
+      its->countingIs( below( 2 ) ); // some want the same engines
+      if( dynamic_cast<Sim::FlexTraffic *>( its ) )
+         features.push_back( { *its } );
+   }
+   start();
+   forward( 10 );
+   check();
+   for( U32 kill = 0; kill != 20 && !HasFailure(); ++kill ) {
+      for( Feature & feature : features )
+         feature.sent = feature.its.sent().packets;
+      U32 const writes = below( 1500 );
+      SCOPED_TRACE( Vek::format( "kill %u, after %u writes", kill, writes ) );
+      sw.killAfter( writes, sw.writes );
+      forward( Sim::Traffic::quiet );
+      while( !sw.agent() ) {
+         sw.killAfter( below( 2 ) ? sw.never : below( 1500 ), sw.writes );
+         start();
+      }
+      sw.killAfter( sw.never );
+      sw.run( Sim::Traffic::quiet );
+      for( auto & [ its, sent, lost ] : features ) {
+         Missing const now = missing( its );
+         bool const runsOn = &its == &everything.accelerator; // its next record makes up for a lost one
+         for( auto const & [ key, packets ] : now ) {
+            U64 const before = lost[ key ];
+            EXPECT_LE( packets - ( runsOn ? 0 : before ), its.sent().packets - sent + ( runsOn ? before : 0 ) )
+               << its.kind() << " " << key.first << ", " << its.columns()[ key.second ];
+         }
+         lost = now;
+      }
+   }
+}
+
+INSTANTIATE_TEST_SUITE_P( Seeds, Killed, seeds( 7 ) );
 
 } // namespace
