@@ -17,11 +17,16 @@ namespace {
 std::size_t heap = 0; // in use
 }
 
-void * operator new( std::size_t size ) {
+void * operator new( std::size_t size, std::nothrow_t const & ) noexcept { // sanitizers bring one of their own
    void * const memory = std::malloc( size );
+   heap += malloc_usable_size( memory );
+   return memory;
+}
+
+void * operator new( std::size_t size ) {
+   void * const memory = operator new( size, std::nothrow );
    if( !memory )
       throw std::bad_alloc();
-   heap += malloc_usable_size( memory );
    return memory;
 }
 
