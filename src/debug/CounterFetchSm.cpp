@@ -16,10 +16,6 @@ namespace {
 
 Vek::Trace trace( "CounterFetchSm" );
 
-constexpr Vek::Seconds minScheduleDelay = 0.03;
-constexpr Vek::Seconds firstDequeueDelay = 0.04;
-constexpr Vek::Seconds retryDequeueDelay = 0.01;
-
 inline void updateShmemValue( ShmemManager & counts, CounterFetchType fetchType, U32 index, U64 value ) {
    switch( fetchType ) {
    case increment_:
@@ -46,15 +42,14 @@ CounterFetchSm::CounterFetchSm( Vek::Ptr<Config const> const & config, Vek::Ptr<
    Vek::Ptr<FapInfoDir const> const & fapInfoDir,
    Vek::Ptr<ExternalDebugCounterAccessor const> const & externalCounterAccessor,
    Vek::Ptr<SpecialDebugCounters const> const & specialDebugCounters )
-   : status_( status ),
+   : RegisterPollSm( "CounterFetchSm", trace,
+      SchanLiteRing::SchanLiteRingIs( "DebugCmdRingSm", liteRingManagerSm, liteRingManagerSm->validCop() ) ),
+     status_( status ),
      descriptorDir_( descriptorDir ),
      koraStatus_( koraStatus ),
      shmemManagerDir_( shmemManagerDir ),
      externalCounterAccessor_( externalCounterAccessor ),
      specialDebugCounters_( specialDebugCounters ),
-     debugCmdRingSm_(
-        SchanLiteRing::SchanLiteRingIs( "DebugCmdRingSm", liteRingManagerSm, liteRingManagerSm->validCop() ) ),
-     timer_( Vek::activityManager().clock(), this, &CounterFetchSm::handleTimer ),
      config_( config, this,
         { { Config::enqueueRequestAttr, &CounterFetchSm::handleEnqueueRequest },
            { Config::processRequestAttr, &CounterFetchSm::handleProcessRequest } } ),
@@ -105,55 +100,14 @@ CounterFetchSm::Revision const * CounterFetchSm::revisionOf( U32 fapId ) {
    return &revisions_.emplace( revision, std::move( its ) ).first->second;
 }
 
-// ---- When to poll ----
-
-void CounterFetchSm::handleTimer() {
-   VEK_TRACE( trace, 8, "CounterFetchSm::handleTimer" );
-   if( debugCmdRingSm_->state() == SchanLiteRingState::idle ) {
-      if( doEnqueueCmds() )
-         timer_.timeMinIs( System::currentTime() + firstDequeueDelay );
-      else
-         scheduleNextPoll();
-   } else if( doProcessResults() )
-      scheduleNextPoll();
-   else {
-      ++retryCount_;
-      timer_.timeMinIs( System::currentTime() + retryDequeueDelay );
-   }
-}
+// ---- A poll ----
 
 void CounterFetchSm::handleEnqueueRequest() { doEnqueueCmds(); }
 
 void CounterFetchSm::handleProcessRequest() { doProcessResults(); }
 
-void CounterFetchSm::handlePeriodPoll() {
-   VEK_TRACE( trace, 8, "CounterFetchSm::handlePeriodPoll" );
-   if( debugCmdRingSm_->state() == SchanLiteRingState::idle ) {
-      lastScheduledPollTime_ = -Vek::never;
-      scheduleNextPoll();
-   } else if( timer_.timeMin() == Vek::never ) // a batch on request, while polling was off: nobody would look at it
-      timer_.timeMinIs( System::currentTime() + retryDequeueDelay );
-}
-
-void CounterFetchSm::scheduleNextPoll() {
-   Vek::Seconds const interval = cliConfig_->pollInterval();
-   if( interval == 0 ) {
-      lastScheduledPollTime_ = -Vek::never;
-      timer_.timeMinIs( Vek::never );
-      VEK_TRACE( trace, 9, "scheduleNextPoll polling disabled" );
-      return;
-   }
-   Vek::Seconds const now = System::currentTime();
-   Vek::Seconds const last = lastScheduledPollTime_ == -Vek::never ? now : lastScheduledPollTime_;
-   lastScheduledPollTime_ = std::max( now + minScheduleDelay, last + interval );
-   VEK_TRACE( trace, 9, "scheduleNextPoll nextPollTime: ", lastScheduledPollTime_ );
-   timer_.timeMinIs( lastScheduledPollTime_ );
-}
-
-// ---- A poll ----
-
 bool CounterFetchSm::doEnqueueCmds() {
-   if( debugCmdRingSm_->state() != SchanLiteRingState::idle )
+   if( ring()->state() != SchanLiteRingState::idle )
       return false; // asked for while a batch is on its way
    if( !fapInfoDir_->fapInfos() ) {
       FLIT( defaultFlitloggerHandle, "doEnqueueCmds", " no valid faps - skipped poll" );
@@ -166,7 +120,7 @@ bool CounterFetchSm::doEnqueueCmds() {
    for( auto const & [ fapId, info ] : fapInfoDir_->fapInfo() )
       status_->fapPollCountInc( fapId, 1 );
    VEK_TRACE( trace, 7, "CounterFetchSm::doEnqueueCmds enqueue start time:", now );
-   debugCmdRingSm_->prepare();
+   ring()->prepare();
    for( auto & [ fapId, fap ] : faps_ ) {
       if( !fapInfoDir_.has( fapId ) )
          continue;
@@ -175,15 +129,15 @@ bool CounterFetchSm::doEnqueueCmds() {
       fap.answers.clear();
       for( SchanDebugDescriptor const & read : reads.registers )
          fap.answers.push_back(
-            debugCmdRingSm_->enqmsg( read.command.data(), 2, read.words + 1u, ringFapId, reads.headerFormat ) );
+            ring()->enqmsg( read.command.data(), 2, read.words + 1u, ringFapId, reads.headerFormat ) );
    }
-   debugCmdRingSm_->post();
+   ring()->post();
    VEK_TRACE( trace, 7, "CounterFetchSm::doEnqueueCmds enqueue finish" );
    return true;
 }
 
 bool CounterFetchSm::doProcessResults() {
-   if( !debugCmdRingSm_->ready() ) {
+   if( !ring()->ready() ) {
       FLIT( defaultFlitloggerHandle, "doProcessResults", " - still processing cmds" );
       return false;
    }
@@ -202,7 +156,7 @@ bool CounterFetchSm::doProcessResults() {
       }
       fap.answers.clear();
    }
-   debugCmdRingSm_->reclaim();
+   ring()->reclaim();
    doPublishCounts();
    status_->timestampLastFetchIs( System::currentTime() );
    status_->fetchCountInc( 1 );

@@ -6,20 +6,19 @@
 //    answer, whenever it comes.
 //  - A register without a good answer keeps its count; all others are taken.
 //  - A chip that can't be reached for a while keeps its counts, too, and goes on from there if it comes back as it was.
-//  - Polls keep a fixed grid. One that takes too long is followed by the next one at once, from where the grid goes on.
 
+#include "agent/RegisterPollSm.h"
 #include "debug/RegisterReads.h"
 #include "debug/SpecialCounters.h"
 #include "koracounters/DebugDescriptors.h"
 #include "koracounters/ExternalDebugCounters.h"
-#include "schan/LiteRing.h"
 #include "uxo/DebugCounters.h"
 #include "uxo/FapFollower.h"
 #include "uxo/ShmemManager.h"
 
 namespace KoraCounters {
 
-class CounterFetchSm : public Vek::Entity {
+class CounterFetchSm : public RegisterPollSm {
  public:
    CounterFetchSm( Vek::Ptr<Uxo::Counters::Config const> const & config,
       Vek::Ptr<Uxo::Counters::CliConfig const> const & cliConfig, Vek::Ptr<Uxo::Counters::Status> const & status,
@@ -30,8 +29,6 @@ class CounterFetchSm : public Vek::Entity {
       Vek::Ptr<Uxo::Counters::FapInfoDir const> const & fapInfoDir,
       Vek::Ptr<ExternalDebugCounterAccessor const> const & externalCounterAccessor,
       Vek::Ptr<SpecialDebugCounters const> const & specialDebugCounters );
-
-   U64 retryCount() const { return retryCount_; } // looks at a batch that wasn't answered yet
 
  private:
    struct Sum { // a special counter on a chip revision
@@ -53,13 +50,11 @@ class CounterFetchSm : public Vek::Entity {
 
    void handleFapInfo( U32 fapId );
    Revision const * revisionOf( U32 fapId ); // null: it has no debug registers
-   void handleTimer();
    void handleEnqueueRequest();
    void handleProcessRequest();
-   void handlePeriodPoll();
-   void scheduleNextPoll();
-   bool doEnqueueCmds();    // false: there is nothing to poll
-   bool doProcessResults(); // false: the chips are still at it
+   Vek::Seconds pollPeriod() const override { return cliConfig_->pollInterval(); }
+   bool doEnqueueCmds() override;
+   bool doProcessResults() override;
    void takeAnswers( U32 fapId, Fap & fap, Uxo::Counters::ShmemManager & counts ) const;
    static void tellValue( U32 fapId, Vek::String const & name, SlotRead const & slot, U64 value );
    static void tellBadAnswer( U32 fapId, Vek::String const & name, bool missing );
@@ -73,12 +68,8 @@ class CounterFetchSm : public Vek::Entity {
    Vek::Ptr<Uxo::Counters::ShmemManagerDir> const shmemManagerDir_;
    Vek::Ptr<ExternalDebugCounterAccessor const> const externalCounterAccessor_;
    Vek::Ptr<SpecialDebugCounters const> const specialDebugCounters_;
-   Vek::Ptr<SchanAccel::SchanLiteRing> const debugCmdRingSm_;
    std::map<Hardware::Kora::FapRevision, Revision> revisions_;
    std::map<U32, Fap> faps_;
-   U64 retryCount_ = 0;
-   Vek::Seconds lastScheduledPollTime_ = -Vek::never; // or none
-   Vek::Timer timer_;
    Vek::Watch<Uxo::Counters::Config const> const config_;
    Vek::Watch<Uxo::Counters::CliConfig const> const cliConfig_;
    Uxo::Counters::FapFollower fapInfoDir_;

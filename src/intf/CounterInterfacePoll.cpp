@@ -29,56 +29,19 @@ Vek::Seconds CounterInterfaceSm::pollPeriod() const {
    return period;
 }
 
-// Polls keep their rhythm however long one takes.
-void CounterInterfaceSm::scheduleNextPoll() {
-   Vek::Seconds const period = pollPeriod();
-   if( !period ) {
-      VEK_TRACE( intfTrace, 9, "scheduleNextPoll polling disabled" );
-      lastScheduledPollTime_ = -Vek::never;
-      timer_.timeMinIs( Vek::never );
-      return;
-   }
-   Vek::Seconds const now = System::currentTime();
-   Vek::Seconds const last = lastScheduledPollTime_ == -Vek::never ? now : lastScheduledPollTime_;
-   lastScheduledPollTime_ = std::max( now + minScheduleDelay, last + period );
-   VEK_TRACE( intfTrace, 9, "scheduleNextPoll nextPollTime: ", lastScheduledPollTime_ );
-   timer_.timeMinIs( lastScheduledPollTime_ );
-}
-
 void CounterInterfaceSm::handlePeriodPoll() {
-   VEK_TRACE( intfTrace, 8, "CounterInterfaceSm::handlePeriodPoll" );
    statTrackers_ = Vek::make<InterfaceCountersStatTrackers>();
-   if( intfLiteRingSm_->state() != SchanLiteRingState::idle )
-      return; // the new period begins after the poll under way
-   lastScheduledPollTime_ = -Vek::never;
-   scheduleNextPoll();
-}
-
-void CounterInterfaceSm::handleTimer() {
-   VEK_TRACE( intfTrace, 8, "CounterInterfaceSm::handleTimer" );
-   if( intfLiteRingSm_->state() == SchanLiteRingState::idle ) {
-      if( doEnqueueCmds() )
-         timer_.timeMinIs( System::currentTime() + firstDequeueDelay );
-      else
-         scheduleNextPoll();
-   } else if( doProcessResults() )
-      scheduleNextPoll();
-   else {
-      ++retryCount_;
-      timer_.timeMinIs( System::currentTime() + retryDequeueDelay );
-   }
+   RegisterPollSm::handlePeriodPoll();
 }
 
 // Somebody can't wait for the next step. It is done at once if it is the next.
 void CounterInterfaceSm::handleEnqueueRequest() {
-   if( intfLiteRingSm_->state() != SchanLiteRingState::idle )
-      return;
-   lastScheduledPollTime_ = System::currentTime();
-   handleTimer();
+   if( ring()->state() == SchanLiteRingState::idle )
+      pollNow();
 }
 
 void CounterInterfaceSm::handleProcessRequest() {
-   if( intfLiteRingSm_->state() == SchanLiteRingState::posted )
+   if( ring()->state() == SchanLiteRingState::posted )
       handleTimer();
 }
 
@@ -101,7 +64,7 @@ bool CounterInterfaceSm::doEnqueueCmds() {
    in_.status->timestampLastPollIs( System::currentTime() );
    in_.status->pollCountInc( 1 );
 
-   intfLiteRingSm_->prepare();
+   ring()->prepare();
    for( auto const & [ intfId, sm ] : counterDirSm_ ) {
       LocalIntfCounterDir & licd = sm->licd();
       if( !licd.readyToPoll() )
@@ -114,14 +77,14 @@ bool CounterInterfaceSm::doEnqueueCmds() {
       licd.loadInterval = config->loadInterval();
       licd.readsAskedIs( [ &, fapId = SchanAccel::FapId( placement.fapId ), hver = placement.hver() ](
                             LocalDescCounter const & reg ) {
-         return intfLiteRingSm_->enqmsg( reg.schanCmd.data(), 2, reg.words + 1, fapId, hver );
+         return ring()->enqmsg( reg.schanCmd.data(), 2, reg.words + 1, fapId, hver );
       } );
       if( licd.scrubReadState == intfCounterConfigRequested_ ) {
          FLIT( intfFlitlog, " set scrub read in prog intfId: ", intfId );
          sm->scrubReadStateIs( intfCounterConfigInProgress_ );
       }
    }
-   intfLiteRingSm_->post();
+   ring()->post();
    statTrackers_->schanAccelExecTime->recordBegin();
    VEK_TRACE( intfTrace, 7, "CounterInterfaceSm::doEnqueueCmds enqueue done" );
    return true;
@@ -131,7 +94,7 @@ bool CounterInterfaceSm::doEnqueueCmds() {
 
 bool CounterInterfaceSm::doProcessResults() {
    VEK_TRACE( intfTrace, 8, "CounterInterfaceSm::doProcessResults" );
-   if( !intfLiteRingSm_->ready() ) {
+   if( !ring()->ready() ) {
       VEK_TRACE( intfTrace, 1, "CounterInterfaceSm::doProcessResults - still processing cmds" );
       FLIT( intfFlitlog, "CounterInterfaceSm::doProcessResults - still processing cmds" );
       return false;
@@ -144,7 +107,7 @@ bool CounterInterfaceSm::doProcessResults() {
    Vek::Seconds const now = System::currentTime();
    for( auto const & [ intfId, sm ] : counterDirSm_ )
       doProcessPort( *sm, now );
-   intfLiteRingSm_->reclaim();
+   ring()->reclaim();
    in_.status->timestampLastFetchIs( System::currentTime() );
    in_.status->fetchCountInc( 1 );
    VEK_TRACE( intfTrace, 7, "CounterInterfaceSm::doProcessResults dequeue finish" );

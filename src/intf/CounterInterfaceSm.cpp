@@ -12,13 +12,13 @@ using KoraTm::TmMapping;
 using Nelto::IntfId;
 
 CounterInterfaceSm::CounterInterfaceSm( CounterInterfaceInputs const & inputs )
-   : in_( inputs ),
+   : RegisterPollSm( "CounterInterfaceSm", intfTrace,
+      SchanAccel::SchanLiteRing::SchanLiteRingIs(
+         "InterfaceLiteRingSm", inputs.liteRingManagerSm, inputs.liteRingManagerSm->validCop() ) ),
+     in_( inputs ),
      pfcWatchdog_(
         Vek::make<PfcWatchdog>( in_.pfcConfig, in_.pfcWatchdogConfig, in_.trafficClassMapping, in_.intfStatusDir ) ),
      macsecCounters_( Vek::make<MacsecCounters>( in_.macsecStatus, in_.koraStatus, in_.entityManager ) ),
-     intfLiteRingSm_( SchanAccel::SchanLiteRing::SchanLiteRingIs(
-        "InterfaceLiteRingSm", in_.liteRingManagerSm, in_.liteRingManagerSm->validCop() ) ),
-     timer_( Vek::activityManager().clock(), this, &CounterInterfaceSm::handleTimer ),
      config_( in_.config, this,
         { { Uxo::Counters::CliConfig::pollIntervalAttr, &CounterInterfaceSm::handlePeriodPoll },
            { Uxo::Counters::CliConfig::enqueueRequestAttr, &CounterInterfaceSm::handleEnqueueRequest },
@@ -124,7 +124,7 @@ void CounterInterfaceSm::restart( IntfId const & intfId ) {
    auto const sm = counterDirSm( intfId );
    if( !sm )
       return;
-   if( intfLiteRingSm_->ready() )
+   if( ring()->ready() )
       handleTimer();
    sm->genIdIs( nextCounterDirGenId( sm->licd().genId ) );
 }

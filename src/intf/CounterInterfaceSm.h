@@ -8,6 +8,7 @@
 //  - The registers are cleared by reading them. So what a batch has brought is counted before its port is set up anew,
 //    and no batch begins before the one before has been counted.
 
+#include "agent/RegisterPollSm.h"
 #include "flitlogger/Flitlogger.h"
 #include "intf/InterfaceCountersStatTrackers.h"
 #include "intf/IntfDiscardCountersAccessor.h"
@@ -15,7 +16,6 @@
 #include "intf/MacsecCounters.h"
 #include "intf/PfcWatchdog.h"
 #include "koratm/TmMapping.h"
-#include "schan/LiteRing.h"
 #include "uxo/DebugCounters.h"
 #include "uxo/DropMonitors.h"
 #include "uxo/FapFollower.h"
@@ -57,18 +57,15 @@ struct HandlerName { // tells in traces what has changed
    char text[ size ];
 };
 
-class CounterInterfaceSm : public Vek::Entity {
+class CounterInterfaceSm : public RegisterPollSm {
  public:
    static constexpr Vek::Seconds minPollPeriod = 0.1;
-   static constexpr Vek::Seconds minScheduleDelay = 0.03;
-   static constexpr Vek::Seconds firstDequeueDelay = 0.04;
-   static constexpr Vek::Seconds retryDequeueDelay = 0.01;
 
    explicit CounterInterfaceSm( CounterInterfaceInputs const & inputs );
 
-   Vek::Seconds pollPeriod() const; // 0: no polls
-   bool doEnqueueCmds();            // false: there is nothing to read
-   bool doProcessResults();         // false: they aren't there yet
+   Vek::Seconds pollPeriod() const override;
+   bool doEnqueueCmds() override;
+   bool doProcessResults() override;
 
    Vek::Ptr<LocalIntfCounterSm> counterDirSm( Nelto::IntfId const & intfId ) const { // null: no such interface
       auto const it = counterDirSm_.find( intfId );
@@ -105,27 +102,21 @@ class CounterInterfaceSm : public Vek::Entity {
    void doProcessCompletedCmds();
 
    // Polls.
-   void handleTimer();
    void handleEnqueueRequest();
    void handleProcessRequest();
    void handlePeriodPoll();
-   void scheduleNextPoll();
    void doProcessPort( LocalIntfCounterSm & sm, Vek::Seconds now );
    void doCountIntf( LocalIntfCounterDir & port, Vek::Seconds now );
 
    CounterInterfaceInputs const in_;
    Vek::Ptr<PfcWatchdog> const pfcWatchdog_;
    Vek::Ptr<MacsecCounters> const macsecCounters_;
-   Vek::Ptr<SchanAccel::SchanLiteRing> const intfLiteRingSm_;
    CounterDirSm counterDirSm_;
    std::map<U32, Uxo::Counters::FapInfo> faps_; // as they were last seen
    U32 lastCounterDirGenId_ = 0;
-   Vek::Seconds lastScheduledPollTime_ = -Vek::never;
-   U64 retryCount_ = 0;
    bool placedLate_ = false; // a port has moved while its answers were still to come
    Uxo::Counters::FlowTrendMonitor::FlowTrendEntry ucastPkts_; // of the poll under way
    Vek::Ptr<InterfaceCountersStatTrackers> statTrackers_;
-   Vek::Timer timer_;
    Vek::Watch<Uxo::Counters::CliConfig const> const config_;
    Vek::Watch<Interface::AllEthPhyIntfStatusDir const> const intfStatusDir_;
    Vek::Watch<Hardware::Kora::Status const> const koraStatus_;

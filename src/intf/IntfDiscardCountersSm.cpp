@@ -30,11 +30,17 @@ void IntfDiscardCountersSm::handleIntf( IntfId const & intfId ) {
    if( !Nelto::EthIntfId::isEthIntfId( intfId ) )
       VEK_TRACE( trace, 8, "handleIntf not ethernet, skipping intf ", intfId );
    else if( intfStatusDir_->intfStatus( intfId ) )
-      intfDiscardCounters_->discardCounterIs( intfId,
-         droppedPackets( droppedOnTheWayIn( *counterAccessor_, intfId ) )
-            + droppedPackets( countedOnTheWayOut( *counterAccessor_, intfId ) ) );
+      intfDiscardCounters_->discardCounterIs( intfId, currentDiscardCounter( intfId ) );
    else
       intfDiscardCounters_->discardCounterDel( intfId );
+}
+
+U64 IntfDiscardCountersSm::currentDiscardCounter( IntfId const & intfId ) const {
+   VEK_TRACE( trace, 8, "IntfDiscardCountersSm::currentDiscardCounter" );
+   if( fapRevisionOf( *counterAccessor_, intfId ).isFapRevUnknown() )
+      VEK_TRACE( trace, 9, "currentDiscardCounter fapRevision could not be determined for ", intfId );
+   return droppedPackets( droppedOnTheWayIn( *counterAccessor_, intfId ) )
+      + droppedPackets( countedOnTheWayOut( *counterAccessor_, intfId ) );
 }
 
 } // namespace KoraCounters

@@ -16,6 +16,7 @@ class IntfDiscardCountersSm : public Vek::Entity {
 
  private:
    void handleIntf( Nelto::IntfId const & intfId );
+   U64 currentDiscardCounter( Nelto::IntfId const & intfId ) const;
 
    Vek::Ptr<IntfDiscardCountersAccessor> const intfDiscardCounters_;
    Vek::Ptr<CounterEngineAccessor const> const counterAccessor_;

@@ -58,8 +58,12 @@ void IntfQueueCountersSm::setCurrentIntfQueueCounter( IntfId const & intfId ) {
    VEK_TRACE( trace, 8, "IntfQueueCountersSm::setCurrentIntfQueueCounter( intfId: ", intfId, " )" );
    IntfQueueStats const in = droppedOnTheWayIn( *counterAccessor_, intfId );
    IntfQueueStats const out = countedOnTheWayOut( *counterAccessor_, intfId );
-   VEK_TRACE( trace, 9, "IntfQueueCountersSm::setCurrentIntfQueueCounter intfId: ", intfId,
-      " ingrDrop: ", droppedPackets( in ), " egrDrop: ", droppedPackets( out ) );
+   if( auto const revision = fapRevisionOf( *counterAccessor_, intfId ); revision.isFapRevUnknown() )
+      VEK_TRACE( trace, 9, "setCurrentIntfQueueCounter fapRevision could not be determined for ", intfId );
+   else
+      VEK_TRACE( trace, 9, "IntfQueueCountersSm::setCurrentIntfQueueCounter intfId: ", intfId,
+         " ingrDrop: ", droppedPackets( in ),
+         Hardware::Kora::useEgqTm( revision.majorRev ) ? " egrTmDrop: " : " egrDrop: ", droppedPackets( out ) );
    Interface::QueueCounter::IntfQueueCounter entry{ intfId };
    entry.updateTime = Vek::System::currentTime();
    for( U32 queue = 0; queue != in.size(); ++queue ) {

@@ -47,4 +47,9 @@ U64 droppedPackets( IntfQueueStats const & queues ) {
    return packets;
 }
 
+Hardware::Kora::FapRevision fapRevisionOf( CounterEngineAccessor const & counters, IntfId const & intfId ) {
+   auto const & status = counters.koraStatus();
+   return status->fapRevision( status->portMap( status->systemPhyPortId( intfId ) ).fapId );
+}
+
 } // namespace KoraCounters

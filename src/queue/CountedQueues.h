@@ -13,4 +13,7 @@ IntfQueueStats countedOnTheWayOut( CounterEngineAccessor const & counters, Nelto
 
 U64 droppedPackets( IntfQueueStats const & queues );
 
+// Of the chip that the interface is on: which of its counters count queues on the way out. Unknown: it is on none yet.
+Hardware::Kora::FapRevision fapRevisionOf( CounterEngineAccessor const & counters, Nelto::IntfId const & intfId );
+
 } // namespace KoraCounters
