@@ -1,0 +1,99 @@
+// Much happens around a port that stays where it is. Each frame counts once.
+
+#include "tests/intf/PortOnSwitch.h"
+#include "tests/road/Seeds.h"
+
+#include <random>
+
+namespace KoraCounters {
+namespace {
+
+struct PortLife : testing::TestWithParam<U32> {
+   U32 below( U32 limit ) { return static_cast<U32>( random() % limit ); }
+
+   void passTime( F64 most = 3 ) {
+      U64 const frames = below( 3 ) ? below( 1000 ) : 0;
+      port.count( { { port.inUcastFrames, frames } } );
+      sent += frames;
+      port.sw.run( most * below( 100 ) / 100 );
+   }
+
+   void happens() {
+      U32 const event = below( 10 );
+      life += " " + std::to_string( event );
+      switch( event ) {
+      case 0:
+         port.sw.entity<Uxo::HwConfig>( "hardware/uxo/config" )
+            ->operationalModeIs( below( 2 ) ? Uxo::largeFrame_ : Uxo::normal_ );
+         break;
+      case 1:
+         polls->pollIntervalIs( 0.1 * below( 30 ) ); // or none
+         break;
+      case 2:
+         polls->enqueueRequestInc( 1 );
+         break;
+      case 3:
+         polls->processRequestInc( 1 );
+         break;
+      case 4: { // has no configuration for a while
+         auto const configs = port.sw.entity<Interface::AllEthPhyIntfConfigDir>( "interface/config/eth/phy/all" );
+         auto const config = configs->intfConfigDel( port.intf );
+         passTime();
+         configs->intfConfigIs( port.intf, config );
+         break;
+      }
+      case 5: { // ports are mapped anew
+         auto const mapping = port.sw.entity<KoraTm::TmMapping>( "hardware/kora/tm/mapping" );
+         mapping->tmMapValidIs( false );
+         passTime();
+         mapping->tmMapValidIs( true );
+         mapping->tmMapVersionNumberInc( 1 );
+         break;
+      }
+      case 6: { // is nowhere for a while
+         auto const id = port.sw.status()->systemPhyPortId( port.intf );
+         auto const core = port.sw.status()->coreMapDel( id );
+         passTime();
+         port.sw.status()->coreMapIs( id, core );
+         break;
+      }
+      case 7: // cannot be read
+         port.chip()->errorIs( port.place( port.inUcastFrames ), 7, 1 + below( 3 ) );
+         break;
+      case 8: // cannot be set up
+         port.chip()->errorIs( port.place( 0xa1 ), 7, 1 );
+         break;
+      case 9: // is set up by somebody else, until an audit finds out
+         if( port.sw.status()->fapType( port.sw.port( port.intf ).fapId ) == Hardware::Kora::fapTypeJericho2_ )
+            port.chip()->wordsIs( port.place( 0xa1 ), { below( 1 << 16 ) } );
+         port.sw.run( 30 + below( 70 ) );
+         break;
+      }
+   }
+
+   std::minstd_rand random{ GetParam() + 1 };
+   U32 const kind = below( 4 );
+   PortOnSwitch port{ std::array{ Sim::JerichoB0, Sim::Jericho2B0, Sim::Jericho2cA1, Sim::Jericho2cA1 }[ kind ],
+      kind == 3 ? 50u : 1u }; // on another kind of SerDes
+   Vek::Ptr<Uxo::Counters::CliConfig> const polls =
+      port.sw.entity<Uxo::Counters::CliConfig>( "counter/global/intfconfig" );
+   U64 sent = 0;
+   Vek::String life;
+};
+
+TEST_P( PortLife, countsEachFrameOnce ) {
+   port.start();
+   port.sw.run( 5 );
+   for( U32 step = 0; step != 40; ++step ) {
+      happens();
+      passTime( below( 2 ) ? 0.1 : 3 );
+   }
+   polls->pollIntervalIs( 2 );
+   port.sw.run( 20 );
+   EXPECT_EQ( port.inUcast(), sent ) << life;
+}
+
+INSTANTIATE_TEST_SUITE_P( Seeds, PortLife, seeds( 11 ) );
+
+} // namespace
+} // namespace KoraCounters
