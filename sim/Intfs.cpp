@@ -5,7 +5,6 @@
 namespace Sim {
 
 using namespace FlexCounters;
-using Hardware::Kora::CounterHwKey;
 
 namespace {
 
@@ -16,16 +15,6 @@ void interfaceIs( Switch const & sw, Vek::String const & kind, Nelto::IntfId con
    auto const statuses = sw.entity<Statuses>( "interface/status/" + kind );
    configs->intfConfigIs( intf, status ? Vek::make<Interface::EthPhyIntfConfig>() : nullptr );
    statuses->intfStatusIs( intf, status );
-}
-
-// What the chips' counter stands for, on one FAP or on any.
-template<class Table, class Object>
-void keyIs( Switch const & sw, char const * path, CounterHwKey const & key, Object const & object, bool there ) {
-   auto const table = sw.table<Table>( path );
-   if( there )
-      table->entryIs( { key, object } );
-   else
-      table->entryDel( key );
 }
 
 } // namespace
@@ -39,7 +28,7 @@ VlanIntfs::VlanIntfs( Switch & itsSwitch, U32 seed )
 
 void VlanIntfs::configure( Vek::String const & intf, bool there ) {
    for( U32 fap = 0; fap != switch_.status()->maxFapsInSystem(); ++fap )
-      keyIs<Hardware::Kora::SviEgressCounterHwKeyMapTable>( switch_, "hardware/kora/svi/egress/counterkeyinfo",
+      keyIs<Hardware::Kora::SviEgressCounterHwKeyMapTable>( "hardware/kora/svi/egress/counterkeyinfo",
          { numberOf( intf ), fap }, Bridging::VlanId( Nelto::VlanIntfId::vlanId( intf ) ), there );
    interfaceIs<Interface::VlanIntfConfigDir, Interface::VlanIntfStatusDir>(
       switch_, "eth/vlan", intf, there ? Vek::make<Interface::IntfStatus>() : nullptr );
@@ -66,11 +55,11 @@ void SubIntfs::configure( Vek::String const & intf, bool there ) {
    using KeyMap = Hardware::Kora::SubIntfCounterHwKeyMapTable;
    Nelto::IntfId const id = intf;
    if( isBridged( intf ) ) {
-      keyIs<KeyMap>( switch_, "hardware/kora/l2subintf/ingress/counterkeyinfo/config",
-         { numberOf( intf ), FapId::anyFap() }, id, there );
+      keyIs<KeyMap>(
+         "hardware/kora/l2subintf/ingress/counterkeyinfo/config", { numberOf( intf ), FapId::anyFap() }, id, there );
       for( U32 fap = 0; fap != switch_.status()->maxFapsInSystem(); ++fap )
          keyIs<KeyMap>(
-            switch_, "hardware/kora/l2subintf/egress/counterkeyinfo/config", { numberOf( intf ), fap }, id, there );
+            "hardware/kora/l2subintf/egress/counterkeyinfo/config", { numberOf( intf ), fap }, id, there );
    } else if( there )
       switch_.entity<Bridging::Config>( "bridging/config" )->internalVlanIs( id, vlanOf( intf ) );
    else

@@ -27,15 +27,6 @@ class PublishedTraffic : public FlexTraffic { // what has counted nothing isn't 
    void requestClear( Vek::String const & ) override {}
 
    static Nelto::IpGenAddr addressOf( Vek::String const & object ) { return Nelto::IpGenAddr::parse( object ); }
-
-   template<class Table, class Object>
-   void keyIs( char const * path, decltype( Table::Entry::key ) const & key, Object const & object, bool there ) {
-      auto const table = switch_.table<Table>( path );
-      if( there )
-         table->entryIs( { key, object } );
-      else
-         table->entryDel( key );
-   }
 };
 
 } // namespace Sim

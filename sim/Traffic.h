@@ -102,6 +102,16 @@ class FlexTraffic : public Traffic {
    // The number that other agents have chosen for what the chips count.
    U32 numberOf( Vek::String const & object ) const { return switch_.numberOf( object ); }
 
+   // And how they tell what it stands for.
+   template<class Table, class Object>
+   void keyIs( char const * path, decltype( Table::Entry::key ) const & key, Object const & object, bool there ) {
+      auto const table = switch_.table<Table>( path );
+      if( there )
+         table->entryIs( { key, object } );
+      else
+         table->entryDel( key );
+   }
+
    // Under which number that core counts it; none where it doesn't.
    virtual std::optional<U32> address( Vek::String const & object, U32 column, FapId fap, U32 core ) const = 0;
 
