@@ -100,13 +100,14 @@ struct System {
 
    template<class Table, class Object>
    void keyIs( char const * name, decltype( Table::Entry::key ) const & key, Object const & object ) {
-      mountTable<Table>( entities, Vek::String( "hardware/kora/" ) + name, VekPlinx::writer )
+      mountTable<Table>( otherAgents, Vek::String( "hardware/kora/" ) + name, VekPlinx::writer )
          ->entry()
          .is( { key, object } );
    }
 
    Sim::Root const root;
    Vek::Ptr<Keldo::EntityManager> const entities = Vek::make<Keldo::EntityManager>();
+   Vek::Ptr<Keldo::EntityManager> const otherAgents = Vek::make<Keldo::EntityManager>();
    Vek::Ptr<FlexCounterCommonSmInfo> const common = Vek::make<FlexCounterCommonSmInfo>();
    Vek::Ptr<Hardware::Kora::Status> const koraStatus = Vek::make<Hardware::Kora::Status>();
    Vek::Ptr<TrafficClassMapping> const classes = Vek::make<TrafficClassMapping>();

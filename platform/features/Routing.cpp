@@ -1,11 +1,15 @@
 #include "features/Routing.h"
 
+#include <charconv>
+
 namespace Tunnel::TunnelTable {
 
 Nelto::IntfId L3IntfTunnelTableBase::tunnelIntfId( TunnelId tunnelId ) {
    if( tunnelId.tunnelType() != greTunnelIntf_ )
       return {};
-   return "Tunnel" + std::to_string( tunnelId.index() );
+   std::array<char, 20> text{ 'T', 'u', 'n', 'n', 'e', 'l' };
+   auto const end = std::to_chars( text.data() + 6, text.data() + text.size(), tunnelId.index() ).ptr;
+   return std::string_view( text.data(), static_cast<std::size_t>( end - text.data() ) );
 }
 
 } // namespace Tunnel::TunnelTable

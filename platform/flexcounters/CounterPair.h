@@ -38,8 +38,8 @@ class CounterPair {
 
    // Adds to the total in place, by add( record ). A new object begins at 0.
    template<class Add>
-   void count( Key const & key, Add const & add ) {
-      if( countKnown( key, add ) )
+   void count( Key const & key, Add const & add, Plinx::Hint const & hint = {} ) {
+      if( countKnown( key, add, hint ) )
          return;
       Record total{ key };
       snapshots_.is( total );
@@ -49,8 +49,8 @@ class CounterPair {
 
    // The same, but a new object is left out: false.
    template<class Add>
-   bool countKnown( Key const & key, Add const & add ) {
-      Record * const total = totals_.entry( key );
+   bool countKnown( Key const & key, Add const & add, Plinx::Hint const & hint = {} ) {
+      Record * const total = totals_.entry( key, hint );
       if( !total )
          return false;
       add( *total );

@@ -46,14 +46,18 @@ class CounterPublisher final : public PublishedCounters {
 
    bool isMounted() const { return tables_.has_value(); }
 
-   void updateCounterEntry( Key const & key, Counts const & counts ) { // adds them; all must be new
+   // Adds them; all must be new.
+   void updateCounterEntry( Key const & key, Counts const & counts, Plinx::Hint const & hint = {} ) {
       if( tables_ )
-         tables_->count( key, [ & ]( Entry & entry ) { entry.counts += counts; } );
+         tables_->count(
+            key, [ & ]( Entry & entry ) { entry.counts += counts; }, hint );
    }
 
-   bool updateKnownEntry(
-      Key const & key, Counts const & counts ) { // false: it isn't there, and doesn't come by this
-      return tables_ && tables_->countKnown( key, [ & ]( Entry & entry ) { entry.counts += counts; } );
+   // False: it isn't there, and doesn't come by this.
+   bool updateKnownEntry( Key const & key, Counts const & counts, Plinx::Hint const & hint = {} ) {
+      return tables_
+         && tables_->countKnown(
+            key, [ & ]( Entry & entry ) { entry.counts += counts; }, hint );
    }
 
    Counts counter( Key const & key ) const { // since the last clear or not

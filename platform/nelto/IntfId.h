@@ -31,7 +31,13 @@ class IntfId {
 
    std::string_view view() const { return name_.data(); }
 
-   bool operator==( IntfId const & other ) const = default;
+   bool operator==( IntfId const & other ) const {
+      auto const its = words(), others = other.words();
+      return !( ( its[ 0 ] ^ others[ 0 ] ) | ( its[ 1 ] ^ others[ 1 ] ) | ( its[ 2 ] ^ others[ 2 ] )
+         | ( its[ 3 ] ^ others[ 3 ] ) );
+   }
+
+   bool startsWith( std::string_view text ) const { return !std::memcmp( name_.data(), text.data(), text.size() ); }
 
    std::strong_ordering operator<=>( IntfId const & other ) const {
       return std::memcmp( name_.data(), other.name_.data(), name_.size() ) <=> 0;
@@ -39,7 +45,7 @@ class IntfId {
 
    U32 hash( U32 seed = 0 ) const {
       U64 state = seed;
-      for( U64 const word : std::bit_cast<std::array<U64, 4>>( name_ ) )
+      for( U64 const word : words() )
          state = Vek::mixed( state, word );
       return static_cast<U32>( state );
    }
@@ -47,6 +53,8 @@ class IntfId {
    friend std::ostream & operator<<( std::ostream & out, IntfId const & intfId ) { return out << intfId.view(); }
 
  private:
+   std::array<U64, 4> words() const { return std::bit_cast<std::array<U64, 4>>( name_ ); }
+
    std::array<char, 32> name_{};
 };
 
@@ -62,12 +70,12 @@ inline U32 numberAfter( std::string_view prefix, IntfId const & intfId, U32 none
 
 struct EthIntfId { // sub-interfaces of Ethernet ports included
 
-   static bool isEthIntfId( IntfId const & intfId ) { return intfId.view().starts_with( "Ethernet" ); }
+   static bool isEthIntfId( IntfId const & intfId ) { return intfId.startsWith( "Ethernet" ); }
 };
 
 struct PortChannelIntfId { // their sub-interfaces included
 
-   static bool isPortChannelIntfId( IntfId const & intfId ) { return intfId.view().starts_with( "Port-Channel" ); }
+   static bool isPortChannelIntfId( IntfId const & intfId ) { return intfId.startsWith( "Port-Channel" ); }
 };
 
 struct SubIntfId {

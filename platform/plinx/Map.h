@@ -43,24 +43,13 @@ class Map : public Storage {
    }
 
    R safeLookup( K const & key, bool & present ) const {
-      if( reader_ ) {
-         std::optional<R> const record = reader_->lookup( key );
-         present = record.has_value();
-         return record.value_or( R() );
-      }
-      U32 const slot = table_ ? table_.find( key ) : table_.none;
-      if( slot == table_.broken )
-         throw Ilvon::CorruptionDetectedException( "Broken index in " + path_ );
-      present = slot != table_.none;
-      return present ? *table_.record( slot ) : R();
+      std::optional<R> const record = find( key );
+      present = record.has_value();
+      return record.value_or( R() );
    }
 
-   std::optional<R> lookup( K const & key ) const {
-      return guarded( [ & ]() -> std::optional<R> {
-         bool present;
-         R const record = safeLookup( key, present );
-         return present ? std::optional( record ) : std::nullopt;
-      } );
+   std::optional<R> lookup( K const & key, Hint const & hint = {} ) const {
+      return guarded( [ & ] { return find( key, hint ); } );
    }
 
    void is( R const & record ) { // inserts or replaces
@@ -96,8 +85,8 @@ class Map : public Storage {
 
    // The record itself, null when absent, to be changed in place: no other process reads it until commit(). Holds
    // until a record is added. One at a time: of several, a writer that dies loses all but the last.
-   R * entry( K const & key ) {
-      U32 const slot = slotOf( key );
+   R * entry( K const & key, Hint const & hint = {} ) {
+      U32 const slot = slotOf( key, hint );
       if( slot == table_.none )
          return nullptr;
       begin( slot );
@@ -106,8 +95,8 @@ class Map : public Storage {
 
    // The same without commit(), and quicker, for a table that nobody else reads as long as its writer lives. The next
    // one finds each field as it was before or after a change.
-   R * ownEntry( K const & key ) {
-      U32 const slot = slotOf( key );
+   R * ownEntry( K const & key, Hint const & hint = {} ) {
+      U32 const slot = slotOf( key, hint );
       return slot == table_.none ? nullptr : table_.record( slot );
    }
 
@@ -204,10 +193,26 @@ class Map : public Storage {
       return false;
    }
 
+   std::optional<R> find( K const & key, Hint const & hint = {} ) const {
+      if( reader_ )
+         return reader_->lookup( key, hint );
+      U32 const slot = placeOf( key, hint );
+      if( slot == table_.broken )
+         throw Ilvon::CorruptionDetectedException( "Broken index in " + path_ );
+      return slot == table_.none ? std::nullopt : std::optional( *table_.record( slot ) );
+   }
+
+   U32 placeOf( K const & key, Hint const & hint ) const { // in our own table; `none` or `broken`
+      if( hint.slot < table_.capacity() && table_.state( hint.slot ) & table_.present
+         && table_.keyOf( *table_.record( hint.slot ) ) == key )
+         return hint.slot;
+      return hint.slot = table_ ? table_.find( key ) : table_.none;
+   }
+
    // Where the key is, for a change.
-   U32 slotOf( K const & key ) {
+   U32 slotOf( K const & key, Hint const & hint = {} ) {
       VEK_ASSERT( !reader_, "not open for writing" );
-      U32 const slot = table_ ? table_.find( key ) : table_.none;
+      U32 const slot = placeOf( key, hint );
       if( slot != table_.broken )
          return slot;
       doCorruptionDetected( "Broken index in " + path_ );

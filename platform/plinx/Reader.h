@@ -96,12 +96,21 @@ U32 hashOf( K const & key ) {
    constexpr U64 factor = 0x9e3779b97f4a7c15;
    U64 hash = 0;
    if constexpr( std::has_unique_object_representations_v<K> ) {
-      for( std::size_t at = 0; at < sizeof key; at += sizeof hash ) {
-         U64 word = 0;
-         std::memcpy( &word, reinterpret_cast<char const *>( &key ) + at, std::min( sizeof word, sizeof key - at ) );
-         hash = ( hash ^ word ) * factor;
-         hash ^= hash >> 32;
+      constexpr std::size_t rest = sizeof( K ) % sizeof( U64 ), whole = sizeof( K ) - rest;
+      auto const * const bytes = reinterpret_cast<char const *>( &key );
+      U64 power = factor; // the words are multiplied side by side
+      for( std::size_t at = 0; at < whole; at += sizeof( U64 ) ) {
+         U64 word;
+         std::memcpy( &word, bytes + at, sizeof word );
+         hash += ( word ^ word >> 32 ) * power;
+         power *= factor;
       }
+      if constexpr( rest != 0 ) {
+         U64 word = 0;
+         std::memcpy( &word, bytes + whole, rest );
+         hash += word * power;
+      }
+      hash = ( hash ^ hash >> 32 ) * factor;
    } else {
       hash = std::hash<K>()( key ) * factor;
    }
@@ -167,7 +176,7 @@ struct FileHeader {
 constexpr std::size_t headerSize = 64; // data begins here
 
 struct TableHeader : FileHeader {
-   static constexpr U64 expected = 0x32504d584e494c50; // "PLINXMP2"
+   static constexpr U64 expected = 0x33504d584e494c50; // "PLINXMP3"
 
    U32 keySize;
    U32 capacity;          // slots, and chains of the index; a power of two
@@ -284,19 +293,31 @@ inline std::string arrayPath( std::string const & root, std::string const & path
    return root + '/' + path + ".array";
 }
 
+// Where a key was found, kept by who comes for the same one again and again: the table needn't search then, and sets the
+// hint right when it was wrong.
+struct Hint {
+   mutable U32 slot = ~0U;
+};
+
 // One table as others see it.
 template<class K, class R>
 class TableReader {
  public:
    TableReader( std::string const & root, std::string const & path ) : path_( tablePath( root, path ) ) {}
 
-   std::optional<R> lookup( K const & key ) {
+   std::optional<R> lookup( K const & key, Hint const & hint = {} ) {
       follow();
+      std::optional<R> record( std::in_place );
+      if( hint.slot < table_.capacity() ) {
+         U32 const state = table_.state( hint.slot ).load( std::memory_order_acquire );
+         if( ( state & ( table_.present | table_.changing ) ) == table_.present && copy( hint.slot, state, *record )
+            && table_.keyOf( *record ) == key )
+            return record;
+      }
       while( table_ ) {
          U32 const links = settled( table_->links );
-         U32 const slot = table_.find( key );
-         R record;
-         if( slot < table_.capacity() && read( slot, record ) && table_.keyOf( record ) == key )
+         U32 const slot = hint.slot = table_.find( key );
+         if( slot < table_.capacity() && read( slot, *record ) && table_.keyOf( *record ) == key )
             return record;
          std::atomic_thread_fence( std::memory_order_acquire );
          if( table_->links.load( std::memory_order_relaxed ) != links )
@@ -305,7 +326,8 @@ class TableReader {
             throw Ilvon::CorruptionDetectedException( "Broken index in " + path_ );
          break;
       }
-      return std::nullopt;
+      record.reset();
+      return record;
    }
 
    // Gets the first record at or after `slot` and sets `slot` to its place. A walk that goes on with the slot after

@@ -4,10 +4,10 @@ namespace UxoL3Intf {
 
 void Table::l3IdIs( Nelto::IntfId const & intfId, L3Id l3Id ) {
    L3Id const before = intfL3Id( intfId );
-   if( before && before != l3Id && l3Intf( before ) == intfId )
-      l3IntfDel( before );
-   if( l3Id ) {
-      l3IntfIs( l3Id, intfId );
+   if( before != l3Id && l3Intf_[ before ] == intfId )
+      l3Intf_[ before ] = {};
+   if( l3Id && l3Id < l3Intf_.size() ) {
+      l3Intf_[ l3Id ] = intfId;
       intfL3IdIs( intfId, l3Id );
    } else
       intfL3IdDel( intfId );

@@ -14,14 +14,16 @@ class Table : public Vek::Entity {
 
    L3Id intfIdToL3Id( Nelto::IntfId const & intfId ) const { return intfL3Id( intfId ); }
 
-   Nelto::IntfId const & l3IdToIntfId( L3Id l3Id ) const { return l3Intf( l3Id ); } // empty: nobody has it
+   Nelto::IntfId const & l3IdToIntfId( L3Id l3Id ) const { // empty: nobody has it
+      return l3Intf_[ l3Id < l3Intf_.size() ? l3Id : 0 ];
+   }
 
    void l3IdIs( Nelto::IntfId const & intfId, L3Id l3Id ); // 0 takes the interface out
 
    VEK_COLL( Nelto::IntfId, L3Id, intfL3Id ); // for watching; written by l3IdIs only
 
  private:
-   VEK_HASH( L3Id, Nelto::IntfId, l3Intf ); // looked up for every counter record
+   std::vector<Nelto::IntfId> l3Intf_ = std::vector<Nelto::IntfId>( 4096 ); // looked up for every counter record
 };
 
 } // namespace UxoL3Intf

@@ -9,7 +9,9 @@
 //    CounterPublisher<Key> helper_{ "counter/name" };                  // the tables, by any key
 //    KeyMap<Table> const keyMap_;                                      // what an address stands for, if others tell
 //    constructor:      isPublished( helper_ ); allowedFeatures()->featureIdIs( id )...; handleInitialized();
-//    updateCounters(): if( auto const key = keyMap_.object( ... ) ) helper_.updateCounterEntry( *key, { ... } );
+//    updateCounters(): auto const & its = hints( fap, counterHwAddr ); // which spare the tables a search
+//                      if( auto const key = keyMap_.object( ..., its.object ) )
+//                         helper_.updateCounterEntry( *key, { ... }, its.counts );
 // The base mounts, empties and unmounts the tables, and clears them when "all" is asked for. Who can clear a single
 // interface overrides clearCounters().
 //
@@ -17,7 +19,7 @@
 // flex/SviCounterControlSm shows all of it:
 //    class NameCounterControlSm : public PolledFeatureSm<Poller>
 //    constructor:      allowedFeatures()->featureIdIs( id )...; handleInitialized();
-//    updateCounters(): table_.counterInc( key, { ... } );
+//    updateCounters(): table_.counterInc( key, { ... }, hints( fap, counterHwAddr ).counts );
 //    pollerFactory():  the machine, with the tables' paths and a function that tells an object's counts
 //
 // What the base takes care of:
@@ -82,6 +84,16 @@ class FlexCounterControlSm : public Vek::Entity {
    bool anySubIntfL3CounterFeatureEnabled() const;
    void updateSubIntfL3CountersEnabled( Vek::Ptr<Bridging::HwEnabled> const & hwEnabled ) const;
 
+   // Where the tables held what a counter needed last time.
+   struct Hints {
+      Plinx::Hint object; // in a key map
+      Plinx::Hint counts;
+   };
+
+   Hints const & hints( FapId fap, U32 counterHwAddr ) const {
+      return hints_[ ( counterHwAddr + 1031 * fap ) % numHints ];
+   }
+
    // Where the chips count other bytes than people expect: some more or less for each packet.
    U64 correctedOctets( FeatureId feature, FapId fap, U64 packets, U64 octets ) const;
 
@@ -108,6 +120,8 @@ class FlexCounterControlSm : public Vek::Entity {
    Vek::Ptr<FeatureIdList> const enabledFeatures_ = Vek::make<FeatureIdList>();
    std::vector<Uxo::FlexCounter::PublishedCounters *> published_;
    bool counterMemoryInitialized_ = false;
+   static constexpr U32 numHints = 1 << 14; // any number does
+   std::vector<Hints> const hints_ = std::vector<Hints>( numHints );
    Vek::Ptr<Hardware::Kora::CounterEngineStatusHandlerSm> handlerSm_; // keeps the list of enabled features
    Vek::Watch<FeatureIdList> enabledFeaturesWatch_;
    Vek::Watch<ClearCountersRequest const> const clearCountersRequest_;

@@ -148,7 +148,7 @@ void AclCountersControlSm::updateIndirectTcamMappedCounters( FeatureId id, Featu
    Hardware::Kora::AclCounterKey const key{ core, counterHwAddr };
    auto & table = memory->second->aclCounterEntry();
    U64 const counted = feature.countsOctets ? octets : 0;
-   if( auto * const entry = table.entry( key ) ) {
+   if( auto * const entry = table.entry( key, hints( fap, 2 * counterHwAddr + core ).counts ) ) {
       entry->packets += packets;
       entry->octets += counted;
       table.commit( entry );

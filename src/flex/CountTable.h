@@ -21,8 +21,8 @@ class CountTable : public Vek::Entity {
       return entry ? entry->counts : Counts();
    }
 
-   void counterInc( Key const & key, Counts const & counts ) {
-      if( Entry * const entry = counter_.ownEntry( key ) )
+   void counterInc( Key const & key, Counts const & counts, Plinx::Hint const & hint = {} ) {
+      if( Entry * const entry = counter_.ownEntry( key, hint ) )
          entry->counts += counts;
       else
          counter_.is( { key, counts } );

@@ -73,7 +73,8 @@ void EgressIpCounterControlSm::updateCounters(
    auto const type = commonSmInfo()->koraStatus()->fapType( fap );
    bool const older = type == Hardware::Kora::fapTypeArad_ || type == Hardware::Kora::fapTypeJericho_;
    if( auto const key = older ? byEncapsulation( fap, core, counterHwAddr ) : byVsi( fap, counterHwAddr ) )
-      ipFlexCounters_.updateCounterEntry( *key, { packets, correctedOctets( feature, fap, packets, octets ) } );
+      ipFlexCounters_.updateCounterEntry(
+         *key, { packets, correctedOctets( feature, fap, packets, octets ) }, hints( fap, counterHwAddr ).counts );
 }
 
 std::optional<IpCounterKey> EgressIpCounterControlSm::byEncapsulation(

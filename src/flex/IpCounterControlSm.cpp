@@ -93,7 +93,7 @@ void IpCounterControlSm::updatePort(
          " coreId: ", core, " fapPortId: ", counted->object );
       return;
    }
-   publish( ipFlexCounters_, intfId, counted->type, counts );
+   publish( ipFlexCounters_, intfId, counted->type, counts, hints( fap, counterHwAddr ).counts );
 }
 
 void IpCounterControlSm::updateVsi( FapId fap, U32 counterHwAddr, PacketsAndOctets const & counts ) {
@@ -105,15 +105,16 @@ void IpCounterControlSm::updateVsi( FapId fap, U32 counterHwAddr, PacketsAndOcte
       return;
    }
    commonCountersHelper_->updateCounterEntry( counted->object, false, counts.packets, counts.octets );
-   publish( l3IpFlexCounters_, uxoL3IntfTable_->l3IdToIntfId( counted->object ), counted->type, counts );
+   publish( l3IpFlexCounters_, uxoL3IntfTable_->l3IdToIntfId( counted->object ), counted->type, counts,
+      hints( fap, counterHwAddr ).counts );
 }
 
-void IpCounterControlSm::publish(
-   IpFlexCounters & counters, IntfId const & intfId, IpCounterType type, PacketsAndOctets const & counts ) {
+void IpCounterControlSm::publish( IpFlexCounters & counters, IntfId const & intfId, IpCounterType type,
+   PacketsAndOctets const & counts, Plinx::Hint const & hint ) {
    if( type == mpls_ )
-      mplsInterfaceIngressCounters_.updateCounterEntry( intfId, counts );
+      mplsInterfaceIngressCounters_.updateCounterEntry( intfId, counts, hint );
    else
-      counters.updateCounterEntry( { intfId, type }, counts );
+      counters.updateCounterEntry( { intfId, type }, counts, hint );
 }
 
 // ---- Clears, and interfaces that go ----

@@ -53,9 +53,9 @@ class KeyMap {
    KeyMap( Vek::Ptr<Keldo::EntityManager const> const & entities, Vek::String const & path )
       : table_( mountTable<Table>( entities, path, VekPlinx::reader ) ) {}
 
-   std::optional<Object> object( Key const & key ) const {
+   std::optional<Object> object( Key const & key, Plinx::Hint const & hint = {} ) const {
       if( table_ )
-         if( auto const entry = table_->entry().lookup( key ); entry && isObject( entry->object ) )
+         if( auto const entry = table_->entry().lookup( key, hint ); entry && isObject( entry->object ) )
             return entry->object;
       return std::nullopt;
    }

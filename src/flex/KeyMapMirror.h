@@ -41,7 +41,9 @@ class KeyMapMirror {
       VEK_ASSERT( mirror_ && published_ );
    }
 
-   std::optional<Object> object( Key const & key ) const { return keyMap_.object( key ); }
+   std::optional<Object> object( Key const & key, Plinx::Hint const & hint = {} ) const {
+      return keyMap_.object( key, hint );
+   }
 
    void start() {
       started_ = true;

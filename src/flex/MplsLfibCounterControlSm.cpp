@@ -26,17 +26,18 @@ MplsLfibCounterControlSm::MplsLfibCounterControlSm(
 }
 
 void MplsLfibCounterControlSm::updateCounters(
-   FeatureId feature, FapId, LocalCoreId, U32 counterHwAddr, U64 packets, U64 octets ) {
+   FeatureId feature, FapId fap, LocalCoreId, U32 counterHwAddr, U64 packets, U64 octets ) {
    if( !counterMemoryInitialized() ) {
       FLIT( Flitlogger::defaultFlitloggerHandle,
          "MplsLfibCounterControlSm::updateCounters: counter table does not exist, featureId:", U32{ feature } );
       VEK_TRACE( trace, 2, "updateCounters: counter table does not exist, featureId:", feature );
       return;
    }
+   auto const & its = hints( fap, counterHwAddr );
    std::optional<Mpls::RouteKey> routeKey;
    if( counterHwAddr )
-      routeKey = counterKeyMap_.object( { counterHwAddr, FapId::anyFap() } );
-   helper_.updateCounterEntry( routeKey.value_or( Mpls::RouteKey() ), { packets, octets } );
+      routeKey = counterKeyMap_.object( { counterHwAddr, FapId::anyFap() }, its.object );
+   helper_.updateCounterEntry( routeKey.value_or( Mpls::RouteKey() ), { packets, octets }, its.counts );
 }
 
 void MplsLfibCounterControlSm::setupCounterMemory() {

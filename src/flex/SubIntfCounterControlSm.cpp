@@ -42,7 +42,8 @@ void SubIntfCounterControlSm::updateCounters(
 
 void SubIntfCounterControlSm::updateL2Counters( bool egress, FapId fap, U32 counterHwAddr, U64 packets, U64 octets ) {
    Hardware::Kora::CounterHwKey const hwKey{ counterHwAddr, egress ? fap : FapId::anyFap() };
-   auto const intfId = ( egress ? egressKeyMap_ : ingressKeyMap_ ).object( hwKey );
+   auto const & its = hints( fap, counterHwAddr );
+   auto const intfId = ( egress ? egressKeyMap_ : ingressKeyMap_ ).object( hwKey, its.object );
    if( !intfId ) {
       VEK_TRACE( trace, 6, "updateCounterEntry no L2 subinterface ", egress ? "egress" : "ingress",
          " keymap entry for hwKey: ", hwKey );
@@ -50,7 +51,7 @@ void SubIntfCounterControlSm::updateL2Counters( bool egress, FapId fap, U32 coun
    }
    if( egress )
       octets = correctedOctets( SubIntfL2Egress_, fap, packets, octets );
-   commonCountersHelper_->subIntfCounters()->counterInc( { *intfId, egress }, { packets, octets } );
+   commonCountersHelper_->subIntfCounters()->counterInc( { *intfId, egress }, { packets, octets }, its.counts );
 }
 
 void SubIntfCounterControlSm::updateHwEnabled() {

@@ -28,6 +28,7 @@ void SviCounterControlSm::updateCounters(
    FeatureId feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) {
    VEK_TRACE( trace, 9, "updateCounters featureId: ", feature, " fapId: ", fap, " coreId: ", core,
       " counterHwAddr: ", counterHwAddr, " packetCount: ", packets, " octetCount: ", octets );
+   auto const & its = hints( fap, counterHwAddr );
    std::optional<VlanId> vlanId;
    bool routedPkt = true;
    if( feature == SviIngress_ ) {
@@ -40,7 +41,7 @@ void SviCounterControlSm::updateCounters(
       routedPkt = addr.routedPkt();
    } else {
       VEK_ASSERT( feature == SviEgress_, "unrecognized featureID in CRPS entry: ", feature );
-      vlanId = egressKeyMap_.object( { counterHwAddr, fap } );
+      vlanId = egressKeyMap_.object( { counterHwAddr, fap }, its.object );
       if( !vlanId ) {
          VEK_TRACE( trace, 2, "updateCounters No sviEgressInfo, counterHwAddr: ", counterHwAddr, " fapId: ", fap,
             " coreId: ", core );
@@ -51,7 +52,7 @@ void SviCounterControlSm::updateCounters(
    if( routedPkt ) {
       VEK_TRACE( trace, 9, "updateSviCounterEntry vlanId:", key.vlanId, " egressPkt:", key.egressPkt,
          " packets:", packets, " octets:", octets );
-      sviAllFapsCounterInfo_.counterInc( key, { packets, octets } );
+      sviAllFapsCounterInfo_.counterInc( key, { packets, octets }, its.counts );
    }
    commonCountersHelper_->updateCounterEntry( key.vlanId, key.egressPkt, packets, octets );
 }

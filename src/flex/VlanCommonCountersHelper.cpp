@@ -19,19 +19,19 @@ VlanCommonCountersHelper::VlanCommonCountersHelper( Vek::Ptr<UxoL3Intf::Table co
 
 void VlanCommonCountersHelper::handleL3Index( Nelto::IntfId const & intfId ) {
    U32 const l3Id = uxoL3IntfTable_->intfIdToL3Id( intfId );
-   if( l3Id < subIntfVlans_.size() && Nelto::SubIntfId::isSubIntfId( intfId ) )
-      subIntfVlans_.set( l3Id );
+   if( l3Id < subIntf_.size() && Nelto::SubIntfId::isSubIntfId( intfId ) )
+      subIntf_[ l3Id ] = intfId;
 }
 
 void VlanCommonCountersHelper::updateCounterEntry(
    Bridging::VlanId vlanId, bool egressPkt, U64 packets, U64 octets ) {
    VEK_TRACE( trace, 2, "updateCounterEntry vlanId:", vlanId, " egressPkt:", egressPkt, " packets:", packets,
       " octets:", octets );
-   counterInc( { vlanId, egressPkt }, { packets, octets } );
-   if( !subIntfVlans_[ vlanId ] )
-      return;
-   if( auto const & intfId = uxoL3IntfTable_->l3IdToIntfId( vlanId ); Nelto::SubIntfId::isSubIntfId( intfId ) )
-      subIntfCounters_->counterInc( { intfId, egressPkt }, { packets, octets } );
+   auto const & [ vlanHint, intfHint ] = hints_[ vlanId ][ egressPkt ];
+   counterInc( { vlanId, egressPkt }, { packets, octets }, vlanHint );
+   auto const & intfId = subIntf_[ vlanId ];
+   if( intfId != Nelto::IntfId() && intfId == uxoL3IntfTable_->l3IdToIntfId( vlanId ) )
+      subIntfCounters_->counterInc( { intfId, egressPkt }, { packets, octets }, intfHint );
 }
 
 void VlanCommonCountersHelper::deleteAllCounterEntries() {

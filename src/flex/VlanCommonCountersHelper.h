@@ -8,8 +8,6 @@
 #include "flex/CountTable.h"
 #include "uxo/L3Intf.h"
 
-#include <bitset>
-
 namespace KoraCounters {
 
 struct VlanCommonCounterKey {
@@ -33,7 +31,8 @@ class VlanCommonCountersHelper : public CountTable<VlanCommonCounterKey> {
    void handleL3Index( Nelto::IntfId const & intfId );
 
    Vek::Watch<UxoL3Intf::Table const> const uxoL3IntfTable_;
-   std::bitset<4096> subIntfVlans_; // that a sub-interface has or had: only those are worth a look
+   std::vector<Nelto::IntfId> subIntf_ = std::vector<Nelto::IntfId>( 4096 ); // by VLAN; it may have left since
+   std::array<std::array<std::pair<Plinx::Hint, Plinx::Hint>, 2>, 4096> const hints_{}; // into both tables
    Vek::Ptr<IntfCountTable> const subIntfCounters_;
 };
 

@@ -38,7 +38,8 @@ void VlanTcCounterControlSm::updateCounters(
       return;
    }
    if( auto const & intfId = uxoL3IntfTable_->l3IdToIntfId( addr.vlanId() ); intfId != Nelto::IntfId() )
-      vlanTcCountersHelper_.updateCounterEntry( { intfId, addr.trafficClass() }, { packets, octets } );
+      vlanTcCountersHelper_.updateCounterEntry(
+         { intfId, addr.trafficClass() }, { packets, octets }, hints( fap, counterHwAddr ).counts );
    commonCountersHelper_->updateCounterEntry( addr.vlanId(), false, packets, octets );
 }
 

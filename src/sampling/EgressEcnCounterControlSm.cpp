@@ -129,7 +129,7 @@ void EgressEcnCounterControlSm::updateCounters(
    bool const isEth = Nelto::EthIntfId::isEthIntfId( intfId );
    if( isEth && !toggleEcnCountersPlinxEnabled() )
       ecnCounters_.updateCounterEntry( key, packets );
-   else if( !isEth || !ecnCounters_.updateKnownEntry( key, packets ) )
+   else if( !isEth || !ecnCounters_.updateKnownEntry( key, packets, hints( fap, counterHwAddr ).counts ) )
       VEK_TRACE( trace, 5, "updateCounters Skipping the CRPS update at ", counterHwAddr, "  FapId: ", fap,
          "  CoreId: ", core, " IntfId:", intfId, " TxQueueId: ", txQueueId );
 }

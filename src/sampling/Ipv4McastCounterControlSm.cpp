@@ -33,12 +33,13 @@ Ipv4McastCounterControlSm::Ipv4McastCounterControlSm(
 }
 
 void Ipv4McastCounterControlSm::updateCounters(
-   FeatureId, FapId, LocalCoreId, U32 counterHwAddr, U64 packets, U64 octets ) {
+   FeatureId, FapId fap, LocalCoreId, U32 counterHwAddr, U64 packets, U64 octets ) {
+   auto const & its = hints( fap, counterHwAddr );
    if( !counterMemoryInitialized() )
       FLIT( defaultFlitloggerHandle, "Ipv4McastCounterControlSm:: Counter table does not exist for featureId ",
          U32{ Ipv4Mcast_ } );
-   else if( auto const counterKey = counterKeyMap_.object( { counterHwAddr, FapId::anyFap() } ) )
-      mrouteCounters_.updateCounterEntry( *counterKey, { packets, octets } );
+   else if( auto const counterKey = counterKeyMap_.object( { counterHwAddr, FapId::anyFap() }, its.object ) )
+      mrouteCounters_.updateCounterEntry( *counterKey, { packets, octets }, its.counts );
    else
       VEK_TRACE( trace, 7, "updateCounters PD->PI mapping not found for counterHwAddr ", counterHwAddr );
 }

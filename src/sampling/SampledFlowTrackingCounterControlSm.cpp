@@ -28,10 +28,12 @@ void SampledFlowTrackingCounterControlSm::updateCounters(
    VEK_TRACE( trace, 7, "updateCounters featureId: ", feature, " fapId: ", fap, " coreId: ", core,
       " counterHwAddr: ", counterHwAddr, " packetCount: ", packets, " octetCount: ", octets );
    VEK_ASSERT( feature == SampledFlowTracking_, "unsupported feature ", feature );
+   if( !now_ )
+      now_ = Vek::System::currentTimeUtc();
    CounterHwKey const hwKey{ counterHwAddr, fap };
-   if( auto const flow = counterKeyMap_.object( hwKey ) )
-      flowCounters_.updateCounterEntry(
-         flow->flowKey, { packets, octets, flow->intfId, Vek::System::currentTimeUtc() } );
+   auto const & its = hints( fap, counterHwAddr );
+   if( auto const flow = counterKeyMap_.object( hwKey, its.object ) )
+      flowCounters_.updateCounterEntry( flow->flowKey, { packets, octets, flow->intfId, now_ }, its.counts );
    else
       VEK_TRACE( trace, 6, "updateCounters No Sampled flow trackimg keymap entry for hwKey: ", hwKey );
 }

@@ -33,11 +33,13 @@ class SampledFlowTrackingCounterControlSm : public FlexCounterControlSm {
  private:
    using HoFlowStatus = FlowTracking::HoFlowStatus;
 
+   void countersDone() override { now_ = 0; }
    void setupCounterMemory() override;
    void clearCounters( Vek::String const & ) override {}
    void handleHoFlow( FlowTracking::IpFlowKey const & flowKey );
 
    CounterPublisher<FlowTracking::IpFlowKey, FlowCounts> flowCounters_{ "counter/sampledFlowTracking", 16384 };
+   F64 now_ = 0; // UTC, while counts are told; then 0
    KeyMap<Hardware::Kora::SampFlowTrackCounterHwKeyMapTable> const counterKeyMap_;
    Vek::Watch<HoFlowStatus const> const hoFlowStatus_;
 };

@@ -176,18 +176,18 @@ void SflowAccelCounterControlSm::updateCounters(
       return;
    }
    auto & lastRead = lastReadTable_->entry();
-   auto const entry = lastRead.lookup( key );
+   auto * const entry = lastRead.entry( key, hints( fap, counterHwAddr ).counts );
    if( !entry ) {
       FLIT( defaultFlitloggerHandle, "SflowAccelCounterControlSm::updateCounters() expected key( ", fap, ",", core,
          ",", counterHwAddr, " ) not present" );
       return;
    }
-   U64 const last = entry->lastReadCount;
+   U64 const last = std::exchange( entry->lastReadCount, packets );
+   lastRead.commit( entry ); // first: who dies in between loses the samples, and makes up none
    bool const wrapped = packets < last;
    SFLOW_TRACE( 8, "updateCounters, ", wrapped ? "counter overflowed" : "packet counts",
       ", previous packet count: ", last, ", current packet count: ", packets );
    U64 const samples = packets - last + ( wrapped && width < 64 ? U64( 1 ) << width : 0 );
-   lastRead.is( { key, packets, entry->cardGenIdTime } ); // first: who dies in between loses them, and makes up none
    if( samples )
       updateSflowAccelCounters( samples, toggleJ2SflowAccelEventorEnabled() ? 0 : samples );
 }

@@ -50,8 +50,9 @@ void DecapGroupCounterControlSm::updateCounters(
       return;
    }
    U8 const ptrType = fapGeneratesInLifIndexCounterPtrs( commonSmInfo()->koraStatus()->fapType( fap ) ) ? 1 : 2;
-   if( auto const decapIp = counterKeyMap_.object( { counterHwAddr, ptrType } ) )
-      decapGroupCounters_.updateCounterEntry( *decapIp, { packets, octets } );
+   auto const & its = hints( fap, counterHwAddr );
+   if( auto const decapIp = counterKeyMap_.object( { counterHwAddr, ptrType }, its.object ) )
+      decapGroupCounters_.updateCounterEntry( *decapIp, { packets, octets }, its.counts );
    else
       VEK_TRACE( trace, 2, "updateCounters DecapIp not found for counterAddress: ", counterHwAddr );
 }

@@ -83,7 +83,8 @@ void EgressTunnelCounterControlSm::updateCounters(
          trace, 3, "EgressTunnelCounterControlSm:: Counter table does not exist for featureId ", EgressTunnel_ );
       return;
    }
-   auto const index = counterKeys_.counterIndex( { counterHwAddr, fap } );
+   auto const & its = hints( fap, counterHwAddr );
+   auto const index = counterKeys_.counterIndex( { counterHwAddr, fap }, its.object );
    if( !index ) {
       FLIT( defaultFlitloggerHandle, "EgressTunnelCounterControlSm:: entry not found for counterHwAddr ",
          counterHwAddr, " fapId ", fap );
@@ -92,7 +93,7 @@ void EgressTunnelCounterControlSm::updateCounters(
       return;
    }
    PacketsAndOctets const counts{ packets, correctedOctets( feature, fap, packets, octets ) };
-   tunnelCounters_.updateCounterEntry( *index, counts );
+   tunnelCounters_.updateCounterEntry( *index, counts, its.counts );
    auto const tunnelId = TunnelCounterKeys::tunnelId( *index );
    if( !tunnelId ) {
       FLIT( defaultFlitloggerHandle, "EgressTunnelCounterControlSm:: Invalid counterKey ", *index );

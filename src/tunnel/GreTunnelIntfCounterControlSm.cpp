@@ -32,12 +32,13 @@ void GreTunnelIntfCounterControlSm::updateCounters(
    FeatureId feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) {
    VEK_TRACE( trace, 9, "updateCounters featureId: ", feature, " fapId: ", fap, " coreId: ", core,
       " counterHwAddr: ", counterHwAddr, " packetCount: ", packets, " octetCount: ", octets );
+   auto const & its = hints( fap, counterHwAddr );
    IntfId intfId;
    if( feature == GreTunnelIntfIngress_ )
-      intfId = ingressCounterKeyMap_.object( { counterHwAddr, FapId::anyFap() } ).value_or( IntfId() );
+      intfId = ingressCounterKeyMap_.object( { counterHwAddr, FapId::anyFap() }, its.object ).value_or( IntfId() );
    else {
       VEK_ASSERT( feature == GreTunnelIntfEgress_, "unrecognized featureID in CRPS entry: ", feature );
-      if( auto const index = egressCounterKeys_.counterIndex( { counterHwAddr, fap } ) )
+      if( auto const index = egressCounterKeys_.counterIndex( { counterHwAddr, fap }, its.object ) )
          intfId = tunnelIntfId( *index );
    }
    if( intfId == IntfId() )
@@ -45,7 +46,7 @@ void GreTunnelIntfCounterControlSm::updateCounters(
    bool const egressPkt = feature == GreTunnelIntfEgress_;
    VEK_TRACE( trace, 9, "updateGreTunnelIntfCounterEntry intfId:", intfId, " egressPkt:", egressPkt,
       " packets:", packets, " octets:", octets );
-   greTunnelIntfAllFapsCounterInfo_.counterInc( { intfId, egressPkt }, { packets, octets } );
+   greTunnelIntfAllFapsCounterInfo_.counterInc( { intfId, egressPkt }, { packets, octets }, its.counts );
 }
 
 // ---- What is published ----

@@ -20,8 +20,9 @@ TunnelCounterKeys::TunnelCounterKeys( Vek::Ptr<Keldo::EntityManager const> const
          shadow_[ entry.key ] = entry.object;
 }
 
-std::optional<TunnelCounterKeys::CounterIndex> TunnelCounterKeys::counterIndex( CounterHwKey const & key ) const {
-   auto const entry = counterKeyMapTable_ ? counterKeyMapTable_->entry().lookup( key ) : std::nullopt;
+std::optional<TunnelCounterKeys::CounterIndex> TunnelCounterKeys::counterIndex(
+   CounterHwKey const & key, Plinx::Hint const & hint ) const {
+   auto const entry = counterKeyMapTable_ ? counterKeyMapTable_->entry().lookup( key, hint ) : std::nullopt;
    return entry ? std::optional( entry->object ) : std::nullopt;
 }
 

@@ -23,7 +23,7 @@ class TunnelCounterKeys {
       void ( Owner::*gone )( CounterIndex ) )
       : TunnelCounterKeys( entities, trace, [ owner, gone ]( CounterIndex index ) { ( owner->*gone )( index ); } ) {}
 
-   std::optional<CounterIndex> counterIndex( CounterHwKey const & key ) const;
+   std::optional<CounterIndex> counterIndex( CounterHwKey const & key, Plinx::Hint const & hint = {} ) const;
 
    std::optional<std::set<CounterIndex>> inUse() const;
 

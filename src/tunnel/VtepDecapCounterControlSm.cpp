@@ -49,14 +49,15 @@ void VtepDecapCounterControlSm::updateCounters(
    }
    VEK_ASSERT( feature == VtepDecap_ );
    VtepDecapCounterAddr const addr( counterHwAddr, commonSmInfo()->koraStatus()->fapType( fap ) );
-   auto const vtep = counterKeyMap_.object( addr.key );
+   auto const & its = hints( fap, counterHwAddr );
+   auto const vtep = counterKeyMap_.object( addr.key, its.object );
    if( !vtep ) {
       VEK_TRACE( trace, 2, "updateCounters VtepIp not found for counterAddress: ", counterHwAddr );
       return;
    }
    VtepDecapCounts counts;
    counts.byType[ addr.decapType ] = { packets, octets };
-   vtepCounters_.updateCounterEntry( *vtep, counts );
+   vtepCounters_.updateCounterEntry( *vtep, counts, its.counts );
 }
 
 // ---- Tunnel ends that go ----

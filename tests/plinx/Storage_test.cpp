@@ -88,6 +88,39 @@ TEST_P( TableKinds, keepsWhatItIsTold ) {
    }
 }
 
+// Keys that share hints, while records go, their slots are taken by others, and the table moves.
+TEST_F( Storage, wrongHintsDoNoHarm ) {
+   Table table, reader;
+   table.writerIs( path, 1 );
+   reader.readerIs( path );
+   std::array<Plinx::Hint, 7> hints, readersHints;
+   std::map<U32, U64> expected;
+   std::minstd_rand random;
+   for( U32 step = 1; step < 20000; ++step ) {
+      U32 const id = random() % 100, hint = id % 7;
+      Record * const entry = table.entry( key( id ), hints[ hint ] );
+      ASSERT_EQ( entry != nullptr, expected.contains( id ) );
+      if( entry ) {
+         ASSERT_EQ( entry->words[ 0 ], expected[ id ] );
+         entry->words.fill( expected[ id ] = step );
+         table.commit( entry );
+      }
+      U32 const other = random() % 100;
+      for( Table const * const its : { &table, &reader } ) {
+         auto const found = its->lookup( key( other ), ( its == &table ? hints : readersHints )[ other % 7 ] );
+         ASSERT_EQ( found.has_value(), expected.contains( other ) );
+         ASSERT_TRUE( !found || ( found->key == key( other ) && found->words[ 0 ] == expected[ other ] ) );
+      }
+      if( random() % 2 ) {
+         table.del( key( other ) );
+         expected.erase( other );
+      } else {
+         table.is( record( id, step ) );
+         expected[ id ] = step;
+      }
+   }
+}
+
 TEST_P( TableKinds, walksSurviveEveryChange ) {
    Table table;
    if( GetParam() )
