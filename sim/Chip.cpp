@@ -1,5 +1,6 @@
 #include "sim/Chip.h"
 
+#include "kora/CrpsFeatures.h"
 #include "koracounters/CrpsProgram.h"
 #include "schan/CmdRing.h"
 #include "vek/Trace.h"
@@ -12,6 +13,7 @@ namespace Sim {
 
 using namespace Hardware;
 using Map = CmicRegisterMap;
+using Tables = KoraCounters::CrpsTables;
 
 namespace {
 
@@ -128,27 +130,32 @@ void Chip::count( CountedAt const & at, U64 bytes, U64 packets ) {
 
 std::optional<CountedAt> Chip::count(
    FlexCounters::FeatureId feature, U32 core, U32 address, U64 bytes, U64 packets ) {
-   using Tables = KoraCounters::CrpsTables;
-   auto const entry = [ & ]( AsicUtils::ChipAsicBase const & table, U32 index ) {
-      std::vector<U32> const & words = cell( place( table, core, index ) ).words;
-      return words.empty() ? 0 : words[ 0 ];
-   };
-   if( gone() || !entry( Tables::Counting(), 0 ) )
+   if( gone() || !entry( Tables::Counting(), core, 0 ) )
       return std::nullopt;
    auto const & geometry = *Kora::CrpsCounters::crpsCountersFactory( revision_.majorRev );
    std::optional<CountedAt> counted;
    for( U32 crps = 0; crps != geometry.numCrps(); ++crps ) {
-      U32 const engine = entry( Tables::Engines(), crps );
+      U32 const engine = entry( Tables::Engines(), core, crps );
       U32 const offset = address - Tables::firstAddressOf( engine );
-      if( !engine || offset >= geometry.crpsEntries() || !entry( Tables::Enabled(), crps ) )
+      if( !engine || offset >= geometry.crpsEntries() || !entry( Tables::Enabled(), core, crps ) )
          continue;
       auto const source = Tables::sourceOf( engine );
-      if( !entry( Tables::Features(), Tables::featureEntry( source, feature ) ) )
+      if( !entry( Tables::Features(), core, Tables::featureEntry( source, feature ) ) )
          continue;
       counted = { source, { core, crps }, offset };
       count( *counted, bytes, packets );
    }
    return counted;
+}
+
+// All cores are programmed alike.
+bool Chip::countsAsOne( FlexCounters::FeatureId one, FlexCounters::FeatureId other ) const {
+   auto const counts = [ this ]( auto const & source, FlexCounters::FeatureId feature ) {
+      return entry( Tables::Features(), 0, Tables::featureEntry( source, feature ) ) != 0;
+   };
+   auto const & sources = Kora::crpsFeature( one ).sources;
+   return std::any_of( std::begin( sources ), std::end( sources ),
+      [ & ]( auto const & source ) { return counts( source, one ) && counts( source, other ); } );
 }
 
 void Chip::flush() {
@@ -189,6 +196,11 @@ Chip::Cell const & Chip::cell( Place const & place ) const {
    static Cell const untouched;
    auto const it = cells_.find( place );
    return it == cells_.end() ? untouched : it->second;
+}
+
+U32 Chip::entry( AsicUtils::ChipAsicBase const & table, U32 core, U32 index ) const {
+   std::vector<U32> const & words = cell( place( table, core, index ) ).words;
+   return words.empty() ? 0 : words[ 0 ];
 }
 
 std::vector<U32> Chip::words( Place const & place ) const { return cell( place ).words; }

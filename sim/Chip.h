@@ -48,6 +48,8 @@ class Chip : public Fru::PciHamImpl, public SchanAccel::CopPort {
    // The same for packets on their way through a core: the engines that count them are those that software has
    // programmed and enabled for the feature. None: there are none.
    std::optional<CountedAt> count( FlexCounters::FeatureId feature, U32 core, U32 address, U64 bytes, U64 packets );
+   // Whether the same engines count both, so that no record tells which of them it is about.
+   bool countsAsOne( FlexCounters::FeatureId one, FlexCounters::FeatureId other ) const;
    void flush(); // the engines' regular round: all that the rings have room for is written
 
    // What was counted and the host hasn't taken: it would go with the card. A record is taken once the host has written
@@ -96,6 +98,7 @@ class Chip : public Fru::PciHamImpl, public SchanAccel::CopPort {
    CounterFifo * fifoAt( U32 address, U32 & offset );
    bool isClearedByReading( Place const & place, Cell const & cell ) const;
    Cell const & cell( Place const & place ) const;
+   U32 entry( AsicUtils::ChipAsicBase const & table, U32 core, U32 index ) const; // its first word
 
    Hardware::Kora::FapRevision const revision_;
    U32 const format_;

@@ -1,6 +1,6 @@
 #include "sim/Traffic.h"
 
-#include "kora/CrpsCounters.h"
+#include "kora/CrpsFeatures.h"
 
 namespace Sim {
 
@@ -37,16 +37,17 @@ FlexTraffic::FlexTraffic( Switch & itsSwitch, U32 seed, std::vector<char const *
    : Traffic( itsSwitch, seed ),
      columns_( std::move( columns ) ),
      features_( std::move( features ) ),
+     others_( others ),
      enabled_( Vek::make<FeatureIdList>(), this, { { FeatureIdList::featureIdAttr, &FlexTraffic::handleEnabled } } ) {
-   for( auto const & ids : { features_, others } )
-      for( FeatureId const feature : ids )
-         allowed_->featureIdIs( feature );
    handleKilled();
 }
 
 void FlexTraffic::handleKilled() { // looks anew
+   auto const all = Vek::make<FeatureIdList>();
+   for( CrpsFeature const & feature : crpsFeatures )
+      all->featureIdIs( feature.id );
    statusHandler_ = Vek::make<CounterEngineStatusHandlerSm>(
-      allowed_, enabled_.get(), switch_.entity<CounterEngineStatus>( "hardware/kora/system/counter/status" ) );
+      all, enabled_.get(), switch_.entity<CounterEngineStatus>( "hardware/kora/system/counter/status" ) );
 }
 
 std::vector<Vek::String> FlexTraffic::columns() const {
@@ -108,15 +109,15 @@ FlexTraffic::Ledger FlexTraffic::untaken() const {
    return all;
 }
 
-Counts FlexTraffic::shown( Key const & key, bool enabled ) const {
-   return enabled ? at( counted_, key ) - at( before_, key ) : at( last_, key );
+Counts FlexTraffic::shown( Key const & key ) const {
+   return isTaken( key ) ? at( counted_, key ) - at( before_, key ) : at( last_, key );
 }
 
 Shown FlexTraffic::shown() const {
    Shown all;
    if( tables_ )
       forEachKey( [ & ]( Key const & key ) {
-         Counts const counts = shown( key, isEnabled( key ) );
+         Counts const counts = shown( key );
          all[ key.first ].insert( all[ key.first ].end(), { counts.packets, counts.bytes } );
       } );
    return all;
@@ -212,19 +213,48 @@ Vek::String FlexTraffic::change() {
    }
 }
 
-void FlexTraffic::handleEnabled( FlexCounters::FeatureId feature ) {
-   handleGone();
-   Ledger const held = untaken();
-   forEachKey( [ & ]( Key const & key ) {
-      if( this->feature( key.first, key.second ) == feature )
-         beginWith( key, keepsLast() ? shown( key, !isEnabled( key ) ) : Counts(), held );
-   } );
-   tablesIs( enabled_->featureIdHas( feature )
-      || std::any_of(
-         features_.begin(), features_.end(), [ this ]( FeatureId its ) { return enabled_->featureIdHas( its ); } ) );
+// A chip that nobody can reach goes on counting what has been switched off. Its records are dropped, unless the same
+// engines count something that is still on: these packets did cross the switch, each is counted once, and no record tells
+// them from the others.
+bool FlexTraffic::isCounted( FeatureId feature ) const {
+   if( enabled_->featureIdHas( feature ) )
+      return true;
+   for( auto const & [ fap, name ] : switch_.status()->fapName() )
+      for( FeatureId const other : enabled_->featureId() )
+         if( switch_.chip( fap )->countsAsOne( feature, other ) )
+            return true;
+   return false;
 }
 
-void FlexTraffic::tablesIs( bool there ) {
+bool FlexTraffic::isAnyEnabled( std::vector<FeatureId> const & features ) const {
+   return std::any_of(
+      features.begin(), features.end(), [ this ]( FeatureId its ) { return enabled_->featureIdHas( its ); } );
+}
+
+void FlexTraffic::handleStart() { tablesAre( isAnyEnabled( features_ ) || isAnyEnabled( others_ ) ); }
+
+void FlexTraffic::handleEnabled( FeatureId feature ) {
+   auto const isOneOf = [ feature ]( std::vector<FeatureId> const & features ) {
+      return std::find( features.begin(), features.end(), feature ) != features.end();
+   };
+   bool const isAboutTables = isOneOf( features_ ) || isOneOf( others_ );
+   tablesAre( isAboutTables ? enabled_->featureIdHas( feature ) || isAnyEnabled( features_ ) : tables_ );
+}
+
+void FlexTraffic::tablesAre( bool there ) {
+   std::set<FeatureId> taken;
+   for( FeatureId const feature : features_ )
+      if( there && isCounted( feature ) )
+         taken.insert( feature );
+   if( taken != taken_ ) {
+      handleGone();
+      Ledger const held = untaken();
+      forEachKey( [ & ]( Key const & key ) {
+         if( taken.contains( feature( key.first, key.second ) ) != isTaken( key ) )
+            beginWith( key, keepsLast() ? shown( key ) : Counts(), held );
+      } );
+      taken_ = taken;
+   }
    tables_ = there;
    if( !there )
       last_.clear();

@@ -85,7 +85,7 @@ class FlexTraffic : public Traffic {
    Shown shown() const override;
    void addSome() override;
    void handleGone() override;
-   void handleStart() override { tablesIs( enabled_->featureIds() ); }
+   void handleStart() override;
    void handleKilled() override;
 
  protected:
@@ -126,28 +126,31 @@ class FlexTraffic : public Traffic {
    using Key = std::pair<Vek::String, U32>; // object and column
    using Ledger = std::map<Key, Counts>;
 
-   void tablesIs( bool there );
+   bool isCounted( FeatureId feature ) const; // for somebody, as things are now
+   bool isAnyEnabled( std::vector<FeatureId> const & features ) const;
+   void tablesAre( bool there );
    bool isSettled() const; // each feature that is wanted is counted or refused, and no other is counted
    void handleEnabled( FeatureId feature );
-   bool isEnabled( Key const & key ) const { return enabled_->featureIdHas( feature( key.first, key.second ) ); }
+   bool isTaken( Key const & key ) const { return taken_.contains( feature( key.first, key.second ) ); }
    Ledger untaken( Vek::Ptr<Chip> const & chip ) const;
    Ledger untaken() const; // by all that are there
    template<class F>
    void forEachKey( F const & f ) const; // f( key )
-   Counts shown( Key const & key, bool enabled ) const;
+   Counts shown( Key const & key ) const;
    void beginWith( Key const & key, Counts const & shown, Ledger const & untaken );
 
    std::vector<char const *> const columns_;
    std::vector<FeatureId> const features_;
-   Vek::Ptr<FeatureIdList> const allowed_ = Vek::make<FeatureIdList>(); // and those that share their tables
+   std::vector<FeatureId> const others_; // that share their tables
    std::set<FeatureId> wanted_;
-   bool tables_ = false; // that people read
+   std::set<FeatureId> taken_; // what chips count of them is shown
+   bool tables_ = false;       // that people read
    std::set<Vek::String> objects_;
    std::unordered_map<Vek::Ptr<Chip>, std::unordered_map<CountedAt, Key>> places_; // what was counted there last
    Ledger counted_;                    // by the chips, without what went with their cards
    Ledger before_;                     // what counted_ held when counting began
-   Ledger last_;                       // shown while the column isn't enabled
-   Vek::Watch<FeatureIdList> enabled_; // as published
+   Ledger last_;                       // shown while the column isn't taken
+   Vek::Watch<FeatureIdList> enabled_; // of all kinds, as published
    Vek::Ptr<Hardware::Kora::CounterEngineStatusHandlerSm> statusHandler_;
 };
 

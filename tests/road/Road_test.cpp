@@ -163,6 +163,34 @@ TEST( Absence, costsNoFeatureItsLastPackets ) {
    road.check();
 }
 
+// VLANs and sub-interfaces are counted by the same engines, and no record tells which of them it is about. So while
+// either is on, people see all that a chip counts there, also when nobody can tell it that the other one is off.
+TEST( Absence, showsWhatSharesEnginesUntilTheChipIsTold ) {
+   Road road( 1 );
+   for( U32 const slot : { 2, 3 } )
+      road.sw.card( slot, Sim::JerichoB0 );
+   Sim::Vlans & vlans = road.everything.vlans;
+   vlans.add( "100" );
+   vlans.countingIs( true );
+   road.everything.subIntfs.countingIs( true );
+   road.start();
+   road.forward( 10 );
+   road.sw.coprocessorIs( 2, false );
+   vlans.countingIs( FlexCounters::VlanEgress_, false );
+   road.sw.run( 20 );
+   auto const grows = [ & ] { // by what comes out
+      U64 const before = road.readers.read( "VLAN" )[ "100" ][ 2 ];
+      road.forward( 5 );
+      road.sw.run( Sim::Traffic::quiet );
+      EXPECT_EQ( road.readers.read( "VLAN" ), vlans.shown() );
+      return road.readers.read( "VLAN" )[ "100" ][ 2 ] > before;
+   };
+   EXPECT_TRUE( grows() );
+   road.sw.coprocessorIs( 2, true );
+   road.sw.run( 20 );
+   EXPECT_FALSE( grows() );
+}
+
 // What a seed makes of a switch with a few cards, on which everything is counted. An event tells what it did.
 struct RandomLife : testing::TestWithParam<U32>, Road {
    RandomLife() : Road( GetParam() ) {
