@@ -31,7 +31,7 @@ class IntfId {
 
    std::string_view view() const { return name_.data(); }
 
-   bool operator==( IntfId const & other ) const {
+   [[gnu::always_inline]] bool operator==( IntfId const & other ) const { // for each record that counts
       auto const its = words(), others = other.words();
       return !( ( its[ 0 ] ^ others[ 0 ] ) | ( its[ 1 ] ^ others[ 1 ] ) | ( its[ 2 ] ^ others[ 2 ] )
          | ( its[ 3 ] ^ others[ 3 ] ) );

@@ -43,13 +43,18 @@ class Map : public Storage {
    }
 
    R safeLookup( K const & key, bool & present ) const {
-      std::optional<R> const record = find( key );
-      present = record.has_value();
-      return record.value_or( R() );
+      R record;
+      present = find( key, record );
+      return present ? record : R();
    }
 
-   std::optional<R> lookup( K const & key, Hint const & hint = {} ) const {
-      return guarded( [ & ] { return find( key, hint ); } );
+   std::optional<R> lookup( K const & key ) const {
+      R record;
+      return lookup( key, record ) ? std::optional( record ) : std::nullopt;
+   }
+
+   bool lookup( K const & key, R & record, Hint const & hint = {} ) const { // false: absent
+      return guarded( [ & ] { return find( key, record, hint ); } );
    }
 
    void is( R const & record ) { // inserts or replaces
@@ -193,13 +198,16 @@ class Map : public Storage {
       return false;
    }
 
-   std::optional<R> find( K const & key, Hint const & hint = {} ) const {
+   bool find( K const & key, R & record, Hint const & hint = {} ) const {
       if( reader_ )
-         return reader_->lookup( key, hint );
+         return reader_->lookup( key, record, hint );
       U32 const slot = placeOf( key, hint );
       if( slot == table_.broken )
          throw Ilvon::CorruptionDetectedException( "Broken index in " + path_ );
-      return slot == table_.none ? std::nullopt : std::optional( *table_.record( slot ) );
+      if( slot == table_.none )
+         return false;
+      record = *table_.record( slot );
+      return true;
    }
 
    U32 placeOf( K const & key, Hint const & hint ) const { // in our own table; `none` or `broken`

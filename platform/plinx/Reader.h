@@ -305,20 +305,24 @@ class TableReader {
  public:
    TableReader( std::string const & root, std::string const & path ) : path_( tablePath( root, path ) ) {}
 
-   std::optional<R> lookup( K const & key, Hint const & hint = {} ) {
+   std::optional<R> lookup( K const & key ) {
+      R record;
+      return lookup( key, record ) ? std::optional( record ) : std::nullopt;
+   }
+
+   bool lookup( K const & key, R & record, Hint const & hint = {} ) { // false: absent, and `record` may hold anything
       follow();
-      std::optional<R> record( std::in_place );
       if( hint.slot < table_.capacity() ) {
          U32 const state = table_.state( hint.slot ).load( std::memory_order_acquire );
-         if( ( state & ( table_.present | table_.changing ) ) == table_.present && copy( hint.slot, state, *record )
-            && table_.keyOf( *record ) == key )
-            return record;
+         if( ( state & ( table_.present | table_.changing ) ) == table_.present && copy( hint.slot, state, record )
+            && table_.keyOf( record ) == key )
+            return true;
       }
       while( table_ ) {
          U32 const links = settled( table_->links );
          U32 const slot = hint.slot = table_.find( key );
-         if( slot < table_.capacity() && read( slot, *record ) && table_.keyOf( *record ) == key )
-            return record;
+         if( slot < table_.capacity() && read( slot, record ) && table_.keyOf( record ) == key )
+            return true;
          std::atomic_thread_fence( std::memory_order_acquire );
          if( table_->links.load( std::memory_order_relaxed ) != links )
             continue;
@@ -326,8 +330,7 @@ class TableReader {
             throw Ilvon::CorruptionDetectedException( "Broken index in " + path_ );
          break;
       }
-      record.reset();
-      return record;
+      return false;
    }
 
    // Gets the first record at or after `slot` and sets `slot` to its place. A walk that goes on with the slot after

@@ -53,15 +53,15 @@ class KeyMap {
    KeyMap( Vek::Ptr<Keldo::EntityManager const> const & entities, Vek::String const & path )
       : table_( mountTable<Table>( entities, path, VekPlinx::reader ) ) {}
 
-   std::optional<Object> object( Key const & key, Plinx::Hint const & hint = {} ) const {
-      if( table_ )
-         if( auto const entry = table_->entry().lookup( key, hint ); entry && isObject( entry->object ) )
-            return entry->object;
-      return std::nullopt;
+   // Null: none. Else it holds until the next call.
+   Object const * object( Key const & key, Plinx::Hint const & hint = {} ) const {
+      return table_ && table_->entry().lookup( key, entry_, hint ) && isObject( entry_.object ) ? &entry_.object
+                                                                                                : nullptr;
    }
 
  private:
    Vek::Ptr<Table const> const table_;
+   mutable typename Table::Entry entry_; // the last one looked up
 };
 
 } // namespace KoraCounters

@@ -41,15 +41,15 @@ class KeyMapMirror {
       VEK_ASSERT( mirror_ && published_ );
    }
 
-   std::optional<Object> object( Key const & key, Plinx::Hint const & hint = {} ) const {
+   Object const * object( Key const & key, Plinx::Hint const & hint = {} ) const {
       return keyMap_.object( key, hint );
    }
 
    void start() {
       started_ = true;
       for( auto const & mirrored : mirror_->entry() ) {
-         auto const now = object( mirrored.key );
-         if( now == mirrored.object )
+         auto const * const now = object( mirrored.key );
+         if( now && *now == mirrored.object )
             continue;
          if( now )
             mirror_->entry().is( { mirrored.key, *now } );
@@ -76,7 +76,7 @@ class KeyMapMirror {
          VEK_TRACE( trace_, 3, reaction_, " ", feature_, " counter feature is not initialzed!" );
          return;
       }
-      if( auto const now = object( key ) ) {
+      if( auto const * const now = object( key ) ) {
          VEK_TRACE( trace_, 1, reaction_, " Add counterPtr: ", counterPtr, label_, *now );
          mirror_->entry().is( { key, *now } );
       } else if( auto const mirrored = mirror_->entry().del( key ) ) {

@@ -34,10 +34,10 @@ void MplsLfibCounterControlSm::updateCounters(
       return;
    }
    auto const & its = hints( fap, counterHwAddr );
-   std::optional<Mpls::RouteKey> routeKey;
-   if( counterHwAddr )
-      routeKey = counterKeyMap_.object( { counterHwAddr, FapId::anyFap() }, its.object );
-   helper_.updateCounterEntry( routeKey.value_or( Mpls::RouteKey() ), { packets, octets }, its.counts );
+   auto const * const routeKey =
+      counterHwAddr ? counterKeyMap_.object( { counterHwAddr, FapId::anyFap() }, its.object ) : nullptr;
+   static Mpls::RouteKey const unknown;
+   helper_.updateCounterEntry( routeKey ? *routeKey : unknown, { packets, octets }, its.counts );
 }
 
 void MplsLfibCounterControlSm::setupCounterMemory() {

@@ -29,7 +29,7 @@ void SviCounterControlSm::updateCounters(
    VEK_TRACE( trace, 9, "updateCounters featureId: ", feature, " fapId: ", fap, " coreId: ", core,
       " counterHwAddr: ", counterHwAddr, " packetCount: ", packets, " octetCount: ", octets );
    auto const & its = hints( fap, counterHwAddr );
-   std::optional<VlanId> vlanId;
+   VlanCommonCounterKey key{ {}, feature == SviEgress_ };
    bool routedPkt = true;
    if( feature == SviIngress_ ) {
       SviIngressCounterAddr const addr{ counterHwAddr };
@@ -37,18 +37,18 @@ void SviCounterControlSm::updateCounters(
          VEK_TRACE( trace, 2, "updateCounters invalid SviIngress counter address: ", counterHwAddr );
          return;
       }
-      vlanId = addr.vlanId();
+      key.vlanId = addr.vlanId();
       routedPkt = addr.routedPkt();
    } else {
       VEK_ASSERT( feature == SviEgress_, "unrecognized featureID in CRPS entry: ", feature );
-      vlanId = egressKeyMap_.object( { counterHwAddr, fap }, its.object );
+      auto const * const vlanId = egressKeyMap_.object( { counterHwAddr, fap }, its.object );
       if( !vlanId ) {
          VEK_TRACE( trace, 2, "updateCounters No sviEgressInfo, counterHwAddr: ", counterHwAddr, " fapId: ", fap,
             " coreId: ", core );
          return;
       }
+      key.vlanId = *vlanId;
    }
-   VlanCommonCounterKey const key{ *vlanId, feature == SviEgress_ };
    if( routedPkt ) {
       VEK_TRACE( trace, 9, "updateSviCounterEntry vlanId:", key.vlanId, " egressPkt:", key.egressPkt,
          " packets:", packets, " octets:", octets );

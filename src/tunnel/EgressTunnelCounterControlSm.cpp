@@ -98,9 +98,9 @@ void EgressTunnelCounterControlSm::updateCounters(
    if( !tunnelId ) {
       FLIT( defaultFlitloggerHandle, "EgressTunnelCounterControlSm:: Invalid counterKey ", *index );
       VEK_TRACE( trace, 3, "EgressTunnelCounterControlSm:: Invalid counterKey ", *index );
-   } else if( auto const policy =
-                 tunnelIdToPolicyKey_ ? tunnelIdToPolicyKey_->policyKey().lookup( *tunnelId ) : std::nullopt )
-      policyCounters_.updateCounterEntry( policy->policyKey, counts );
+   } else if( tunnelIdToPolicyKey_ && tunnelIdToPolicyKey_->policyKey().size() )
+      if( auto const policy = tunnelIdToPolicyKey_->policyKey().lookup( *tunnelId ) )
+         policyCounters_.updateCounterEntry( policy->policyKey, counts );
 }
 
 // ---- Clears ----

@@ -23,9 +23,12 @@ GreTunnelIntfCounterControlSm::GreTunnelIntfCounterControlSm(
    handleInitialized();
 }
 
-IntfId GreTunnelIntfCounterControlSm::tunnelIntfId( CounterIndex index ) {
-   auto const tunnelId = TunnelCounterKeys::tunnelId( index );
-   return tunnelId ? Tunnel::TunnelTable::L3IntfTunnelTableBase::tunnelIntfId( *tunnelId ) : IntfId();
+IntfId const & GreTunnelIntfCounterControlSm::tunnelIntfId( CounterIndex index ) {
+   auto const [ its, isNew ] = tunnelIntfIds_.try_emplace( index );
+   if( isNew )
+      if( auto const tunnelId = TunnelCounterKeys::tunnelId( index ) )
+         its->second = Tunnel::TunnelTable::L3IntfTunnelTableBase::tunnelIntfId( *tunnelId );
+   return its->second;
 }
 
 void GreTunnelIntfCounterControlSm::updateCounters(
@@ -33,20 +36,20 @@ void GreTunnelIntfCounterControlSm::updateCounters(
    VEK_TRACE( trace, 9, "updateCounters featureId: ", feature, " fapId: ", fap, " coreId: ", core,
       " counterHwAddr: ", counterHwAddr, " packetCount: ", packets, " octetCount: ", octets );
    auto const & its = hints( fap, counterHwAddr );
-   IntfId intfId;
-   if( feature == GreTunnelIntfIngress_ )
-      intfId = ingressCounterKeyMap_.object( { counterHwAddr, FapId::anyFap() }, its.object ).value_or( IntfId() );
-   else {
+   GreTunnelIntfCounterKey key{ {}, feature == GreTunnelIntfEgress_ };
+   if( feature == GreTunnelIntfIngress_ ) {
+      if( auto const intfId = ingressCounterKeyMap_.object( { counterHwAddr, FapId::anyFap() }, its.object ) )
+         key.intfId = *intfId;
+   } else {
       VEK_ASSERT( feature == GreTunnelIntfEgress_, "unrecognized featureID in CRPS entry: ", feature );
       if( auto const index = egressCounterKeys_.counterIndex( { counterHwAddr, fap }, its.object ) )
-         intfId = tunnelIntfId( *index );
+         key.intfId = tunnelIntfId( *index );
    }
-   if( intfId == IntfId() )
+   if( key.intfId == IntfId() )
       return;
-   bool const egressPkt = feature == GreTunnelIntfEgress_;
-   VEK_TRACE( trace, 9, "updateGreTunnelIntfCounterEntry intfId:", intfId, " egressPkt:", egressPkt,
+   VEK_TRACE( trace, 9, "updateGreTunnelIntfCounterEntry intfId:", key.intfId, " egressPkt:", key.egressPkt,
       " packets:", packets, " octets:", octets );
-   greTunnelIntfAllFapsCounterInfo_.counterInc( { intfId, egressPkt }, { packets, octets }, its.counts );
+   greTunnelIntfAllFapsCounterInfo_.counterInc( key, { packets, octets }, its.counts );
 }
 
 // ---- What is published ----
@@ -91,6 +94,7 @@ void GreTunnelIntfCounterControlSm::handleIntfGone( IntfId const & intfId ) {
 
 void GreTunnelIntfCounterControlSm::handleTunnelGone( CounterIndex index ) {
    greTunnelIntfAllFapsCounterInfo_.counterDel( { tunnelIntfId( index ), true } );
+   tunnelIntfIds_.erase( index );
 }
 
 } // namespace KoraCounters

@@ -28,7 +28,7 @@ class GreTunnelIntfCounterControlSm : public PolledFeatureSm<UxoCounters::GreTun
    void handlePollerGone() override { ingressCounterKeyMap_.stop(); }
    std::optional<UxoCounters::GreTunnelIntfCountersSm::Polled> intfStats( Nelto::IntfId const & intfId ) const;
 
-   static Nelto::IntfId tunnelIntfId( FlexCounters::CounterIndex index ); // empty for other tunnels
+   Nelto::IntfId const & tunnelIntfId( FlexCounters::CounterIndex index ); // empty for other tunnels
    void removeStaleCounters();
    void handleIntfGone( Nelto::IntfId const & intfId );
    void handleTunnelGone( FlexCounters::CounterIndex index );
@@ -36,6 +36,7 @@ class GreTunnelIntfCounterControlSm : public PolledFeatureSm<UxoCounters::GreTun
    CountTable<GreTunnelIntfCounterKey> greTunnelIntfAllFapsCounterInfo_;
    KeyMapMirror<Hardware::Kora::GreTunnelIntfCounterHwKeyMapTable> ingressCounterKeyMap_;
    TunnelCounterKeys const egressCounterKeys_;
+   std::unordered_map<FlexCounters::CounterIndex, Nelto::IntfId> tunnelIntfIds_; // so that a name is made only once
 };
 
 } // namespace KoraCounters

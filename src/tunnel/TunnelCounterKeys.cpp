@@ -2,8 +2,6 @@
 
 namespace KoraCounters {
 
-using Tunnel::TunnelTable::TunnelId;
-
 TunnelCounterKeys::TunnelCounterKeys( Vek::Ptr<Keldo::EntityManager const> const & entities, Vek::Trace const & trace,
    std::function<void( CounterIndex )> const & gone )
    : trace_( trace ),
@@ -20,10 +18,9 @@ TunnelCounterKeys::TunnelCounterKeys( Vek::Ptr<Keldo::EntityManager const> const
          shadow_[ entry.key ] = entry.object;
 }
 
-std::optional<TunnelCounterKeys::CounterIndex> TunnelCounterKeys::counterIndex(
+TunnelCounterKeys::CounterIndex const * TunnelCounterKeys::counterIndex(
    CounterHwKey const & key, Plinx::Hint const & hint ) const {
-   auto const entry = counterKeyMapTable_ ? counterKeyMapTable_->entry().lookup( key, hint ) : std::nullopt;
-   return entry ? std::optional( entry->object ) : std::nullopt;
+   return counterKeyMapTable_ && counterKeyMapTable_->entry().lookup( key, entry_, hint ) ? &entry_.object : nullptr;
 }
 
 std::optional<std::set<TunnelCounterKeys::CounterIndex>> TunnelCounterKeys::inUse() const {
@@ -37,10 +34,6 @@ std::optional<std::set<TunnelCounterKeys::CounterIndex>> TunnelCounterKeys::inUs
       complete = counterKeyMapTable_->entry().complete() && activeCounterKeyTable_->counterKey().complete();
    }
    return complete ? std::optional( indexes ) : std::nullopt;
-}
-
-std::optional<TunnelId> TunnelCounterKeys::tunnelId( CounterIndex index ) {
-   return index <= TunnelId::bounds.max ? std::optional( TunnelId( index ) ) : std::nullopt;
 }
 
 // A key that moves on to another tunnel leaves the former one's counts as they are.

@@ -23,12 +23,16 @@ class TunnelCounterKeys {
       void ( Owner::*gone )( CounterIndex ) )
       : TunnelCounterKeys( entities, trace, [ owner, gone ]( CounterIndex index ) { ( owner->*gone )( index ); } ) {}
 
-   std::optional<CounterIndex> counterIndex( CounterHwKey const & key, Plinx::Hint const & hint = {} ) const;
+   // Null: none. Else it holds until the next call.
+   CounterIndex const * counterIndex( CounterHwKey const & key, Plinx::Hint const & hint = {} ) const;
 
    std::optional<std::set<CounterIndex>> inUse() const;
 
    // None: no tunnel has such an index.
-   static std::optional<Tunnel::TunnelTable::TunnelId> tunnelId( CounterIndex index );
+   static std::optional<Tunnel::TunnelTable::TunnelId> tunnelId( CounterIndex index ) {
+      using Tunnel::TunnelTable::TunnelId;
+      return index <= TunnelId::bounds.max ? std::optional( TunnelId( index ) ) : std::nullopt;
+   }
 
  private:
    using KeyMapTable = Hardware::Kora::CounterHwKeyMapTable;
@@ -44,6 +48,7 @@ class TunnelCounterKeys {
    Vek::Trace const & trace_;
    std::function<void( CounterIndex )> const gone_;
    std::unordered_map<CounterHwKey, CounterIndex> shadow_; // what the first table held last
+   mutable KeyMapTable::Entry entry_;                      // the last one looked up
    Vek::Watch<KeyMapTable const> const counterKeyMapTable_;
    Vek::Watch<CounterKeyTable const> const activeCounterKeyTable_;
 };

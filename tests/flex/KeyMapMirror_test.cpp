@@ -57,7 +57,7 @@ TEST_F( KeyMapMirrors, tellWhatHasReallyGone ) {
    its = std::make_unique<Follower>( entities );
    its->mirror.start();
    EXPECT_EQ( its->gone, ( Gone{ "Tunnel4", "Tunnel6" } ) );
-   EXPECT_EQ( its->mirror.object( { 2, 0 } ), "Tunnel5" );
+   EXPECT_EQ( *its->mirror.object( { 2, 0 } ), Nelto::IntfId( "Tunnel5" ) );
    EXPECT_FALSE( its->mirror.object( { 7, 0 } ) );
    its->mirror.stop();
    EXPECT_EQ( mirrored->entry().size(), 0 );

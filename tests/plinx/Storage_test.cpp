@@ -107,9 +107,10 @@ TEST_F( Storage, wrongHintsDoNoHarm ) {
       }
       U32 const other = random() % 100;
       for( Table const * const its : { &table, &reader } ) {
-         auto const found = its->lookup( key( other ), ( its == &table ? hints : readersHints )[ other % 7 ] );
-         ASSERT_EQ( found.has_value(), expected.contains( other ) );
-         ASSERT_TRUE( !found || ( found->key == key( other ) && found->words[ 0 ] == expected[ other ] ) );
+         Record found;
+         bool const there = its->lookup( key( other ), found, ( its == &table ? hints : readersHints )[ other % 7 ] );
+         ASSERT_EQ( there, expected.contains( other ) );
+         ASSERT_TRUE( !there || ( found.key == key( other ) && found.words[ 0 ] == expected[ other ] ) );
       }
       if( random() % 2 ) {
          table.del( key( other ) );
