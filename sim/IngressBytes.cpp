@@ -68,10 +68,11 @@ void IngressBytes::handlePollCount() {
 
 void IngressBytes::handleFetchCount() {
    for( auto & [ fap, its ] : faps_ ) {
-      if( its.asked && its.begun )
+      bool const served = switch_.isServed( fap );
+      if( its.asked && its.begun && served )
          its.taken = its.bytes;
       its.begun |= std::exchange( its.asked, false );
-      if( !switch_.isServed( fap ) || ( !isJericho( *its.chip ) && its.chip->revision().majorRev != majorJericho2_ ) )
+      if( !served || ( !isJericho( *its.chip ) && its.chip->revision().majorRev != majorJericho2_ ) )
          continue;
       SystemCoreId const base = status_->fapIdToBaseSystemCoreId( fap );
       for( U32 const core : { 0, 1 } )

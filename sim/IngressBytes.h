@@ -3,7 +3,8 @@
 // another process than the agent reads them from the chips: it is played here. Jericho2 shows 0, as long as nobody knows
 // where its chips count them; other families show nothing.
 //
-// An agent takes them from its second complete poll of a chip on. What is shown of a core outlives its card.
+// An agent takes them from its second complete poll of a chip on, unless the chip's coprocessor has left during the poll.
+// What is shown of a core outlives its card.
 
 #include "sim/Traffic.h"
 #include "uxo/DebugCounters.h"

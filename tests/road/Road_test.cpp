@@ -191,6 +191,27 @@ TEST( Absence, showsWhatSharesEnginesUntilTheChipIsTold ) {
    EXPECT_FALSE( grows() );
 }
 
+// Cores' bytes are totals that another process keeps. An agent can't look at them once the coprocessor has left during a
+// poll, so the next agent first shows those of the poll before, and then all.
+TEST( Absence, duringAPollDelaysTheBytesOfCores ) {
+   Road road( 1 );
+   road.sw.card( 3, Sim::JerichoB0 );
+   road.start();
+   road.everything.ingressBytes.send( 5 );
+   road.sw.run( 12 );
+   road.everything.ingressBytes.send( 5 );
+   road.sw.run( 3.02 ); // the third poll is under way
+   road.sw.coprocessorIs( 3, false );
+   road.sw.run( 1 );
+   road.sw.stop();
+   road.sw.coprocessorIs( 3, true );
+   road.start();
+   road.check();
+   Sim::Shown const before = road.readers.read( "ingress core" );
+   road.check();
+   EXPECT_NE( road.readers.read( "ingress core" ), before );
+}
+
 // What a seed makes of a switch with a few cards, on which everything is counted. An event tells what it did.
 struct RandomLife : testing::TestWithParam<U32>, Road {
    RandomLife() : Road( GetParam() ) {
