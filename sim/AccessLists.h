@@ -53,7 +53,7 @@ class AccessTables : public Rules { // the others, with a table for each feature
    Vek::String kind() const override { return "access table"; }
 
  private:
-   bool keepsLast() const override { return false; }
+   bool keepsLast( FeatureId ) const override { return false; }
    std::optional<U32> address( Vek::String const & rule, U32, FapId, U32 ) const override { return numberOf( rule ); }
 };
 

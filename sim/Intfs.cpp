@@ -51,6 +51,12 @@ FeatureId SubIntfs::feature( Vek::String const & intf, U32 column ) const {
    return column ? SubIntfL3Egress_ : SubIntfL3Ingress_;
 }
 
+bool SubIntfs::keepsLast( FeatureId feature ) const { // while anybody counts routed ones, or bridged ones
+   return feature == SubIntfL2Ingress_ || feature == SubIntfL2Egress_
+      ? isAnyEnabled( { SubIntfL2Ingress_, SubIntfL2Egress_ } )
+      : isAnyEnabled( { SubIntfL3Ingress_, SubIntfL3Egress_, IpVsiIngress_, IpEgress_ } );
+}
+
 void SubIntfs::configure( Vek::String const & intf, bool there ) {
    using KeyMap = Hardware::Kora::SubIntfCounterHwKeyMapTable;
    Nelto::IntfId const id = intf;

@@ -29,7 +29,7 @@ class VlanIntfs : public IntfTraffic { // "Vlan100"
  private:
    Vek::String someObject() override { return "Vlan" + std::to_string( 2 + below( 4 ) * 900 ); }
    void configure( Vek::String const & intf, bool there ) override;
-   bool keepsLast() const override { return false; }
+   bool keepsLast( FeatureId ) const override { return false; }
    std::optional<U32> address( Vek::String const & intf, U32 column, FapId fap, U32 core ) const override;
 };
 
@@ -45,6 +45,10 @@ class SubIntfs : public IntfTraffic { // routed ones "Port-Channel1.7", bridged 
 
    Vek::String someObject() override { return Vek::format( "Port-Channel%u.%u", 1 + below( 2 ), 1 + below( 3 ) ); }
    FeatureId feature( Vek::String const & intf, U32 column ) const override;
+   bool keepsLast( FeatureId feature ) const override;
+   bool isCounted( FeatureId feature ) const override {
+      return keepsLast( feature ) && IntfTraffic::isCounted( feature );
+   }
    void configure( Vek::String const & intf, bool there ) override;
    std::optional<U32> address( Vek::String const & intf, U32 column, FapId fap, U32 core ) const override;
 };

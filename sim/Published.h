@@ -22,7 +22,7 @@ class PublishedTraffic : public FlexTraffic { // what has counted nothing isn't 
    }
 
  protected:
-   bool keepsLast() const override { return false; }
+   bool keepsLast( FeatureId ) const override { return false; }
 
    void requestClear( Vek::String const & ) override {}
 

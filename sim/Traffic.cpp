@@ -250,11 +250,16 @@ void FlexTraffic::tablesAre( bool there ) {
       handleGone();
       Ledger const held = untaken();
       forEachKey( [ & ]( Key const & key ) {
-         if( taken.contains( feature( key.first, key.second ) ) != isTaken( key ) )
-            beginWith( key, keepsLast() ? shown( key ) : Counts(), held );
+         FeatureId const its = feature( key.first, key.second );
+         if( taken.contains( its ) != isTaken( key ) )
+            beginWith( key, keepsLast( its ) ? shown( key ) : Counts(), held );
       } );
       taken_ = taken;
    }
+   std::erase_if( last_, [ this ]( auto const & its ) {
+      auto const & [ object, column ] = its.first;
+      return !keepsLast( feature( object, column ) );
+   } );
    tables_ = there;
    if( !there )
       last_.clear();

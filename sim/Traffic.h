@@ -118,16 +118,17 @@ class FlexTraffic : public Traffic {
    // Which feature that is.
    virtual FeatureId feature( Vek::String const &, U32 column ) const { return features_[ column ]; }
 
-   // What an object shows of a column that is switched off while others are on: what it had, or nothing.
-   virtual bool keepsLast() const { return true; }
+   // What objects show of a feature that is switched off while others are on: what they had, or nothing.
+   virtual bool keepsLast( FeatureId ) const { return true; }
+
+   virtual bool isCounted( FeatureId feature ) const; // for somebody, as things are now
+   bool isAnyEnabled( std::vector<FeatureId> const & features ) const;
 
  private:
    using FeatureIdList = Hardware::Kora::Counters::FeatureIdList;
    using Key = std::pair<Vek::String, U32>; // object and column
    using Ledger = std::map<Key, Counts>;
 
-   bool isCounted( FeatureId feature ) const; // for somebody, as things are now
-   bool isAnyEnabled( std::vector<FeatureId> const & features ) const;
    void tablesAre( bool there );
    bool isSettled() const; // each feature that is wanted is counted or refused, and no other is counted
    void handleEnabled( FeatureId feature );

@@ -45,16 +45,20 @@ class PolledFeatureSm : public FlexCounterControlSm {
       VEK_TRACE( featureTrace(), 1, "doEnableOrDisableFeature featureId: ", feature );
       updateHwEnabled();
       counterMemoryInitializedIs( isNeeded( feature ) );
+      poll();
+   }
+
+   void poll() {
       if( poller_ )
          poller_->handleObjects();
    }
 
-   // For the poller: what an interface shows of a direction that isn't counted now.
-   U32 uncounted( FeatureId ingress, FeatureId egress ) const {
+   // For the poller: what an interface shows of directions that aren't counted now.
+   static U32 uncounted( bool ingressCounted, bool egressCounted ) {
       using Interface::IntfStatistics;
       constexpr U32 in = 1 << IntfStatistics::inUcastPkts | 1 << IntfStatistics::inOctets;
       constexpr U32 out = 1 << IntfStatistics::outUcastPkts | 1 << IntfStatistics::outOctets;
-      return ( isEnabled( ingress ) ? 0 : in ) | ( isEnabled( egress ) ? 0 : out );
+      return ( ingressCounted ? 0 : in ) | ( egressCounted ? 0 : out );
    }
 
    U32 numIntfs() const { // that the switch can have

@@ -14,10 +14,15 @@ SubIntfCounterControlSm::SubIntfCounterControlSm( Vek::Ptr<Hardware::Kora::Count
    Vek::Ptr<FlexCounterCommonSmInfo> const & common, Vek::Ptr<Bridging::HwEnabled> const & bridgingHwEnabled,
    Vek::Ptr<VlanCommonCountersHelper> const & commonCountersHelper )
    : PolledFeatureSm( status, common, trace ),
-     bridgingHwEnabled_( bridgingHwEnabled ),
+     bridgingHwEnabled_( bridgingHwEnabled, this, // also for others, who count routed ones, too
+        { { Bridging::HwEnabled::subintfL3CountersEnabledAttr, &SubIntfCounterControlSm::poll } } ),
      commonCountersHelper_( commonCountersHelper ),
      ingressKeyMap_( common->entityManager(), "hardware/kora/l2subintf/ingress/counterkeyinfo/config" ),
-     egressKeyMap_( common->entityManager(), "hardware/kora/l2subintf/egress/counterkeyinfo/config" ) {
+     egressKeyMap_( common->entityManager(), "hardware/kora/l2subintf/egress/counterkeyinfo/config" ),
+     subIntfStatusDir_( entity<Interface::SubIntfStatusDir const>( "interface/status/subintf" ) ),
+     serviceIntfTypeWinner_(
+        entity<YaloExt::ServiceIntfTypeWinner const>( "interface/external/serviceType/winner" ) ),
+     subIntfPwStatus_( entity<Interface::SubIntfPwStatus const>( "pseudowire/agent/subintf" ) ) {
    for( FeatureId const feature : { SubIntfL3Ingress_, SubIntfL3Egress_, SubIntfL2Ingress_, SubIntfL2Egress_ } )
       allowedFeatures()->featureIdIs( feature );
    handleInitialized();
@@ -55,7 +60,8 @@ void SubIntfCounterControlSm::updateL2Counters( bool egress, FapId fap, U32 coun
 }
 
 void SubIntfCounterControlSm::updateHwEnabled() {
-   auto const & enabled = bridgingHwEnabled_;
+   poll(); // what came until now belongs to what was shown until now
+   auto const & enabled = bridgingHwEnabled_.get();
    enabled->subintfIngressCountersEnabledIs( isEnabled( SubIntfL3Ingress_ ) );
    enabled->subintfEgressCountersEnabledIs( isEnabled( SubIntfL3Egress_ ) );
    updateSubIntfL3CountersEnabled( enabled );
@@ -72,10 +78,22 @@ void SubIntfCounterControlSm::updateHwEnabled() {
 Vek::Ptr<Uxo::SubIntfCountersSm> SubIntfCounterControlSm::pollerFactory() {
    return Vek::make<Uxo::SubIntfCountersSm>( commonSmInfo()->entityManager(),
       Uxo::IntfPaths{ "interface/config/subintf", "interface/status/subintf", "interface/counter/subintf" },
-      numIntfs(), [ this ]( Nelto::IntfId const & intfId ) {
-         VEK_TRACE( trace, 9, "getSubIntfCounters intfId: ", intfId );
-         return intfStatistics( *commonCountersHelper_->subIntfCounters(), intfId );
-      } );
+      numIntfs(), [ this ]( Nelto::IntfId const & intfId ) { return intfStats( intfId ); } );
+}
+
+bool SubIntfCounterControlSm::isBridged( Nelto::IntfId const & intfId ) const {
+   constexpr U32 l2Mode = 4, pseudowire = 1;
+   auto const status = subIntfStatusDir_ ? subIntfStatusDir_->intfStatus( intfId ) : nullptr;
+   return ( status && status->mode() == l2Mode )
+      || ( serviceIntfTypeWinner_ && serviceIntfTypeWinner_->serviceType( intfId ) == pseudowire )
+      || ( subIntfPwStatus_ && subIntfPwStatus_->subIntfHas( intfId ) );
+}
+
+Uxo::SubIntfCountersSm::Polled SubIntfCounterControlSm::intfStats( Nelto::IntfId const & intfId ) const {
+   VEK_TRACE( trace, 9, "getSubIntfCounters intfId: ", intfId );
+   bool const isCounted = isBridged( intfId ) ? bridgingHwEnabled_->subintfL2CountersEnabled()
+                                              : bridgingHwEnabled_->subintfL3CountersEnabled();
+   return { intfStatistics( *commonCountersHelper_->subIntfCounters(), intfId ), uncounted( isCounted, isCounted ) };
 }
 
 } // namespace KoraCounters

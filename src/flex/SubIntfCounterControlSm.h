@@ -2,7 +2,11 @@
 // Counts the packets of each sub-interface, in and out, and publishes them in "interface/counter/subintf". The chips
 // count routed ones by their internal VLAN, and bridged ones, pseudowires among them, under numbers that another agent
 // chooses. All of it adds up by interface, so that one which changes its VLAN or its service counts on.
+//
+// While one direction is counted, the other one keeps what it had. While neither is, as Bridging::HwEnabled tells for
+// routed and for bridged ones, an interface shows 0.
 
+#include "features/Ports.h"
 #include "flex/KeyMap.h"
 #include "flex/PolledFeatureSm.h"
 #include "flex/VlanCommonCountersHelper.h"
@@ -24,11 +28,16 @@ class SubIntfCounterControlSm : public PolledFeatureSm<Uxo::SubIntfCountersSm> {
    Vek::Ptr<Uxo::SubIntfCountersSm> pollerFactory() override;
    void updateHwEnabled() override;
    void updateL2Counters( bool egress, FapId fap, U32 counterHwAddr, U64 packets, U64 octets );
+   bool isBridged( Nelto::IntfId const & intfId ) const;
+   Uxo::SubIntfCountersSm::Polled intfStats( Nelto::IntfId const & intfId ) const;
 
-   Vek::Ptr<Bridging::HwEnabled> const bridgingHwEnabled_;
+   Vek::Watch<Bridging::HwEnabled> const bridgingHwEnabled_;
    Vek::Ptr<VlanCommonCountersHelper> const commonCountersHelper_;
    KeyMap<KeyMapTable> const ingressKeyMap_;
    KeyMap<KeyMapTable> const egressKeyMap_;
+   Vek::Ptr<Interface::SubIntfStatusDir const> const subIntfStatusDir_;
+   Vek::Ptr<YaloExt::ServiceIntfTypeWinner const> const serviceIntfTypeWinner_; // one of these two knows pseudowires
+   Vek::Ptr<Interface::SubIntfPwStatus const> const subIntfPwStatus_;
 };
 
 } // namespace KoraCounters

@@ -77,7 +77,7 @@ std::optional<UxoCounters::SviCountersSm::Polled> SviCounterControlSm::intfStats
    if( !vlanId )
       return std::nullopt;
    return { { intfStatistics( sviAllFapsCounterInfo_, VlanId( vlanId ) ), // beyond 4094 it throws
-      uncounted( SviIngress_, SviEgress_ ) } };
+      uncounted( isEnabled( SviIngress_ ), isEnabled( SviEgress_ ) ) } };
 }
 
 } // namespace KoraCounters

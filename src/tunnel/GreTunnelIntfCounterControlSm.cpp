@@ -70,7 +70,7 @@ std::optional<UxoCounters::GreTunnelIntfCountersSm::Polled> GreTunnelIntfCounter
    if( !Nelto::TunnelIntfId::isTunnelIntfId( intfId ) )
       return std::nullopt;
    return { { intfStatistics( greTunnelIntfAllFapsCounterInfo_, intfId ),
-      uncounted( GreTunnelIntfIngress_, GreTunnelIntfEgress_ ) } };
+      uncounted( isEnabled( GreTunnelIntfIngress_ ), isEnabled( GreTunnelIntfEgress_ ) ) } };
 }
 
 // ---- Interfaces that go ----

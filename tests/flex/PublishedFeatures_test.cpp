@@ -16,6 +16,22 @@ using Hardware::Kora::FapId;
 
 using Counts = PacketsAndOctets;
 
+using Shown = std::array<U64, 4>; // packets and octets in, and out
+
+struct PublishedIntfs : Published<Nelto::IntfId, Plinx::Interface::IntfCounter, std::array<U64, 13>> {
+   explicit PublishedIntfs( Vek::String const & kind )
+      : Published( "interface/counter/" + kind + "/current/counter",
+         "interface/counter/" + kind + "/snapshot/counterSnapshot" ) {}
+
+   Shown operator()( char const * intf ) { // after the next poll
+      using Interface::IntfStatistics;
+      Vek::activityManager().runUntil( Vek::System::currentTime() + 5 );
+      auto const counts = Published::operator()( intf ).value();
+      return { counts[ IntfStatistics::inUcastPkts ], counts[ IntfStatistics::inOctets ],
+         counts[ IntfStatistics::outUcastPkts ], counts[ IntfStatistics::outOctets ] };
+   }
+};
+
 struct PublishedFeatures : FeatureTest {
    template<class Table, class Object>
    void keyIs( char const * path, U32 address, FapId fap, Object const & object ) {
@@ -120,7 +136,6 @@ TEST_F( PublishedFeatures, mplsRoutesAreClearedAndResetOnRequest ) {
 }
 
 TEST_F( PublishedFeatures, vlanInterfacesCountWhatIsRouted ) {
-   using Interface::IntfStatistics;
    auto const intfs = entities->entityIs<Interface::VlanIntfStatusDir>( "interface/status/eth/vlan" );
    for( char const * intf : { "Vlan100", "Vlan200", "Vlan5000", "Loopback0" } )
       intfs->intfStatusIs( intf, Vek::make<Interface::IntfStatus>() );
@@ -129,15 +144,7 @@ TEST_F( PublishedFeatures, vlanInterfacesCountWhatIsRouted ) {
    using KeyMapTable = Hardware::Kora::SviEgressCounterHwKeyMapTable;
    keyIs<KeyMapTable>( "hardware/kora/svi/egress/counterkeyinfo", 0x40, 1, VlanId( 200 ) );
    keyIs<KeyMapTable>( "hardware/kora/svi/egress/counterkeyinfo", 0x41, 1, std::bit_cast<VlanId>( U16( 5000 ) ) );
-   Published<Nelto::IntfId, Plinx::Interface::IntfCounter, std::array<U64, 13>> published(
-      "interface/counter/svi/current/counter", "interface/counter/svi/snapshot/counterSnapshot" );
-   auto const shown = [ & ]( char const * intf ) {
-      Vek::activityManager().runUntil( Vek::System::currentTime() + 5 );
-      auto const counts = published( intf ).value();
-      return std::array{ counts[ IntfStatistics::inUcastPkts ], counts[ IntfStatistics::inOctets ],
-         counts[ IntfStatistics::outUcastPkts ], counts[ IntfStatistics::outOctets ] };
-   };
-   using Shown = std::array<U64, 4>;
+   PublishedIntfs shown( "svi" );
    countedIs( { SviIngress_ } );
    auto const sm = Vek::make<SviCounterControlSm>( status, common, hwEnabled, common_ );
    EXPECT_TRUE( hwEnabled->sviIngressCountersEnabled() );
@@ -151,7 +158,7 @@ TEST_F( PublishedFeatures, vlanInterfacesCountWhatIsRouted ) {
    sm->updateCounters( SviEgress_, 1, 0, 0x41, 5, 500 ); // no VLAN
    EXPECT_EQ( shown( "Vlan100" ), ( Shown{ 2, 128, 0, 0 } ) );
    EXPECT_EQ( shown( "Vlan200" ), ( Shown{ 0, 0, 5, 500 } ) );
-   EXPECT_EQ( published.size(), 2 );
+   EXPECT_EQ( shown.size(), 2 );
    EXPECT_EQ( common_->counter( { 100, false } ), ( Counts{ 5, 428 } ) );
    EXPECT_EQ( common_->counter( { 200, true } ), ( Counts{ 5, 500 } ) );
 
@@ -162,14 +169,13 @@ TEST_F( PublishedFeatures, vlanInterfacesCountWhatIsRouted ) {
    sm->updateCounters( SviIngress_, 0, 0, 0x1064, 4, 256 );
    EXPECT_EQ( shown( "Vlan100" ), ( Shown{ 4, 256, 0, 0 } ) );
    countedIs( {} );
-   EXPECT_EQ( published.size(), 0 );
+   EXPECT_EQ( shown.size(), 0 );
    countedIs( { SviIngress_ } );
    sm->updateCounters( SviIngress_, 0, 0, 0x1064, 1, 64 );
    EXPECT_EQ( shown( "Vlan100" ), ( Shown{ 1, 64, 0, 0 } ) );
 }
 
 TEST_F( PublishedFeatures, subInterfacesCountOnWhateverTheirVlanOrService ) {
-   using Interface::IntfStatistics;
    auto const intfs = entities->entityIs<Interface::SubIntfStatusDir>( "interface/status/subintf" );
    for( char const * intf : { "Ethernet1.1", "Ethernet1.2", "Ethernet1.3" } )
       intfs->intfStatusIs( intf, Vek::make<Interface::SubIntfStatus>() );
@@ -187,15 +193,7 @@ TEST_F( PublishedFeatures, subInterfacesCountOnWhateverTheirVlanOrService ) {
    key( "ingress", 8, 1, "Ethernet1.2" ); // holds for no FAP
    key( "egress", 7, 1, "Ethernet1.2" );
    key( "egress", 9, 1, "" );
-   Published<Nelto::IntfId, Plinx::Interface::IntfCounter, std::array<U64, 13>> published(
-      "interface/counter/subintf/current/counter", "interface/counter/subintf/snapshot/counterSnapshot" );
-   auto const shown = [ & ]( char const * intf ) {
-      Vek::activityManager().runUntil( Vek::System::currentTime() + 5 );
-      auto const counts = published( intf ).value();
-      return std::array{ counts[ IntfStatistics::inUcastPkts ], counts[ IntfStatistics::inOctets ],
-         counts[ IntfStatistics::outUcastPkts ], counts[ IntfStatistics::outOctets ] };
-   };
-   using Shown = std::array<U64, 4>;
+   PublishedIntfs shown( "subintf" );
    l3->l3IdIs( "Ethernet1.1", 1006 );
    countedIs( { SubIntfL3Ingress_, SubIntfL3Egress_, SubIntfL2Ingress_, SubIntfL2Egress_ } );
    auto const sm = Vek::make<SubIntfCounterControlSm>( status, common, Vek::make<Bridging::HwEnabled>(), common_ );
@@ -216,6 +214,72 @@ TEST_F( PublishedFeatures, subInterfacesCountOnWhateverTheirVlanOrService ) {
    sm->updateCounters( SubIntfL2Egress_, 1, 0, 9, 10, 1000 );
    EXPECT_EQ( shown( "Ethernet1.2" ), ( Shown{ 10, 1000, 10, 1000 + 10 * correction } ) );
    EXPECT_EQ( shown( "Ethernet1.3" ), Shown() );
+}
+
+// Routed and bridged sub-interfaces have features of their own. Where neither direction is counted any more, people read
+// 0, and later what is counted from then on. A direction that goes alone leaves what it had.
+TEST_F( PublishedFeatures, subInterfacesShowNothingWhileTheirKindIsNotCounted ) {
+   auto const intfs = entities->entityIs<Interface::SubIntfStatusDir>( "interface/status/subintf" );
+   for( char const * intf : { "Ethernet1.1", "Ethernet1.2", "Ethernet1.3" } )
+      intfs->intfStatusIs( intf, Vek::make<Interface::SubIntfStatus>() );
+   l3->l3IdIs( "Ethernet1.1", 1001 );
+   intfs->intfStatus( "Ethernet1.2" )->modeIs( 4 );
+   entities->entityIs<YaloExt::ServiceIntfTypeWinner>( "interface/external/serviceType/winner" )
+      ->serviceTypeIs( "Ethernet1.3", 1 );
+   for( U32 const number : { 2, 3 } ) {
+      Nelto::IntfId const intf = Vek::format( "Ethernet1.%u", number );
+      using KeyMapTable = Hardware::Kora::SubIntfCounterHwKeyMapTable;
+      keyIs<KeyMapTable>( "hardware/kora/l2subintf/ingress/counterkeyinfo/config", number, FapId::anyFap(), intf );
+      keyIs<KeyMapTable>( "hardware/kora/l2subintf/egress/counterkeyinfo/config", number, 0, intf );
+   }
+   auto const clears = entities->entityIs<Uxo::HwCliConfig>( "hardware/uxo/cliconfig" );
+   PublishedIntfs shown( "subintf" );
+   auto const sm = Vek::make<SubIntfCounterControlSm>( status, common, Vek::make<Bridging::HwEnabled>(), common_ );
+
+   constexpr auto in3 = SubIntfL3Ingress_, out3 = SubIntfL3Egress_, in2 = SubIntfL2Ingress_, out2 = SubIntfL2Egress_;
+   using Features = std::initializer_list<FeatureId>;
+   using Packets = std::array<U64, 2>; // in and out
+   struct {
+      Features counted; // then each of them counts a packet of each interface
+      Packets routed, bridged;
+      bool clear = false; // after that
+   } const steps[] = {
+      { { in3, out3, in2, out2 }, { 1, 1 }, { 1, 1 } },
+      { { in3, out3, out2 }, { 2, 2 }, { 1, 2 } },
+      { { in3, out3, in2, out2 }, { 3, 3 }, { 2, 3 } },
+      { { in3 }, { 4, 3 }, { 0, 0 } },
+      { { in3, in2 }, { 5, 3 }, { 1, 0 } },
+      { { in3, in2, out2 }, { 6, 3 }, { 2, 1 }, true },
+      { { in3 }, { 1, 0 }, { 0, 0 }, true },
+      { { in3, in2, out2 }, { 1, 0 }, { 1, 1 } },
+      { { out2 }, { 0, 0 }, { 1, 2 } },
+      { { IpVsiIngress_, out2 }, { 0, 0 }, { 1, 3 } },
+      { { out3, out2 }, { 0, 1 }, { 1, 4 } },
+   };
+   for( auto const & [ counted, routed, bridged, clear ] : steps ) {
+      SCOPED_TRACE( &counted - &steps[ 0 ].counted );
+      countedIs( counted );
+      for( FeatureId const feature : counted )
+         for( U32 const address : { 1001, 2, 3 } )
+            if( feature != IpVsiIngress_ )
+               sm->updateCounters( feature, 0, 0, address, 1, 100 );
+      auto const packets = [ & ]( char const * intf ) {
+         Shown const its = shown( intf );
+         return Packets{ its[ 0 ], its[ 2 ] };
+      };
+      EXPECT_EQ( packets( "Ethernet1.1" ), routed );
+      EXPECT_EQ( packets( "Ethernet1.2" ), bridged );
+      EXPECT_EQ( packets( "Ethernet1.3" ), bridged );
+      if( clear )
+         clears->clearCountersRequestIs( "all", Vek::System::currentTime() );
+   }
+
+   // Off and on again between two polls.
+   sm->updateCounters( in2, 0, 0, 2, 7, 700 );
+   countedIs( { out3 } );
+   countedIs( { out3, in2, out2 } );
+   sm->updateCounters( in2, 0, 0, 2, 5, 500 );
+   EXPECT_EQ( shown( "Ethernet1.2" ), ( Shown{ 5, 500, 0, 0 } ) );
 }
 
 // Which flags others see, whatever the order in which features come and go.
