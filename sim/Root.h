@@ -18,7 +18,11 @@ class Root {
 
    // What the files hold now, and back to that: how a process leaves them that has no chance to tidy up. Without the
    // large ones, which nobody tidies up: counter arrays and DMA memory.
-   using Files = std::map<std::filesystem::path, Vek::String>;
+   struct File {
+      U64 size = 0;
+      std::map<U64, Vek::String> parts; // that were ever written, by their first byte
+   };
+   using Files = std::map<std::filesystem::path, File>;
    Files files() const;
    void filesAre( Files const & files ) const;
 

@@ -184,8 +184,13 @@ bool Switch::isServed( FapId fap ) const {
 }
 
 void Switch::reset( FapId fap ) {
-   chip( fap )->reset();
-   auto info = copInfo_->fapInfo( fap );
+   auto info = copInfo_->fapInfoDel( fap );
+   auto const its = chip( fap );
+   its->goneIs( its->accesses() );
+   for( Traffic * const traffic : traffic_ )
+      traffic->handleGone();
+   its->goneIs( 0, 0 );
+   its->reset();
    info.genId = ++genId_;
    copInfo_->fapInfoIs( info );
 }
@@ -264,7 +269,9 @@ void Switch::disable( FlexCounters::FeatureId feature ) {
 }
 
 void Switch::clear( Vek::String const & what ) {
-   entity<CliReqConfig>( "hardware/kora/system/config/clireq" )->clearCountersRequestIs( what, moment() );
+   live( [ & ] {
+      entity<CliReqConfig>( "hardware/kora/system/config/clireq" )->clearCountersRequestIs( what, moment() );
+   } );
    if( what == "all" )
       for( Traffic * const its : traffic_ )
          its->handleClear();

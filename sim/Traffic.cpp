@@ -150,7 +150,7 @@ void FlexTraffic::remove( Vek::String const & object ) {
 }
 
 void FlexTraffic::clear( Vek::String const & what ) {
-   requestClear( what );
+   switch_.live( [ & ] { requestClear( what ); } );
    beginAnew( what );
 }
 

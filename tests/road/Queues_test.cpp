@@ -182,7 +182,7 @@ TEST_P( QueueRoad, eachPacketIsShownOnce ) {
       if( below( 2 ) )
          sw.stop();
       U32 const slot = 1 + below( 2 );
-      switch( below( 5 ) ) {
+      switch( below( 7 ) ) {
       case 0: // what it has dropped on the way in to others' ports stays
          if( sw.status()->fapNameHas( 2 * slot ) )
             sw.pull( slot );
@@ -193,6 +193,25 @@ TEST_P( QueueRoad, eachPacketIsShownOnce ) {
       case 1:
          sw.kill( below( 30 ) );
          check( "restart" );
+         break;
+      case 2: // after the request, which is the first write. The next agent ends what this one has begun
+         sw.killAfter( 1 + below( below( 2 ) ? 100 : 5000 ), sw.writes );
+         queues.clear( "all" );
+         sw.killAfter( sw.never );
+         check( "restart in the midst of a clear" );
+         break;
+      case 3:
+         if( sw.status()->fapNameHas( 2 * slot ) ) {
+            sw.reset( 2 * slot + below( 2 ) );
+            check( "a chip begins anew" );
+         }
+         break;
+      case 4:
+         if( sw.status()->fapNameHas( 2 * slot ) ) {
+            IntfId const port = Vek::format( "Ethernet%u/%u", slot, 1 + below( 6 ) );
+            sw.move( port );
+            check( "another speed for " + port.stringValue() );
+         }
          break;
       default:
          check( queues.change() );

@@ -247,6 +247,7 @@ struct RandomLife : testing::TestWithParam<U32>, Road {
                chip->accesses() + below( 30 ), 1 + below( 5 ), below( 2 ) ? Chip::busError : Chip::allOnes );
          }
       forward( 5 );
+      Vek::System::timeIs( Vek::System::currentTime() + below( 1000 ) ); // the machine stands still
       return "away";
    }
 
@@ -265,18 +266,28 @@ struct RandomLife : testing::TestWithParam<U32>, Road {
       return life + ")";
    }
 
-   Vek::String traffic() { return sw.traffic()[ below( static_cast<U32>( sw.traffic().size() ) ) ]->change(); }
+   Sim::Traffic & someTraffic() { return *sw.traffic()[ below( static_cast<U32>( sw.traffic().size() ) ) ]; }
+
+   Vek::String traffic() { return someTraffic().change(); }
 
    Vek::String restart() { // after a kill or an end in order, and the next one may be killed, too
       forward( 1 );
-      if( below( 3 ) )
-         sw.kill( below( 50 ), 5 );
-      else
+      switch( below( 4 ) ) {
+      case 0:
          sw.stop();
+         break;
+      case 1: // the next one ends the clear
+         sw.killAfter( 1 + below( 300 ), sw.writes );
+         someTraffic().clear( "all" );
+         sw.killAfter( sw.never );
+         break;
+      default:
+         sw.kill( below( 50 ), 5 );
+      }
       if( below( 2 ) )
          forward( 2 );
       if( !sw.agent() && below( 2 ) ) // the next one makes up for it
-         sw.traffic()[ below( static_cast<U32>( sw.traffic().size() ) ) ]->clear( "all" );
+         someTraffic().clear( "all" );
       while( !sw.agent() ) {
          sw.killAfter( below( 3 ) ? sw.never : below( 50 ) );
          start();
