@@ -88,8 +88,8 @@ void CoprocessorReadinessSm::handleChange() {
             known.set( fap );
       ready->coprocessorIs( cop, known );
    }
-   for( auto const & [ fap, info ] : required_->fapInfo() )
-      if( !ready->serves( fap ) )
+   for( auto const & [ fap, info ] : required_->fapInfo() ) // one that has been reset leaves and comes again
+      if( !ready->serves( fap ) || info.genId != info_->fapInfo( fap ).genId )
          required_->fapInfoDel( fap );
    for( auto const & [ cop, faps ] : ready->coprocessor() )
       for( FapId const fap : faps )

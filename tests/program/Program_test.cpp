@@ -253,6 +253,19 @@ TEST( Program, AChipThatWasOutOfReachIsTakenOnAsItWasLeft ) {
       }
 }
 
+// It has forgotten all, though nothing else about it has changed.
+TEST( Program, AChipThatIsResetInItsPlaceIsProgrammedAnew ) {
+   ProgramSwitch s;
+   s.start();
+   s.sw.run( 3 );
+   s.sw.reset( 3 );
+   s.sw.run( 6 );
+   s.check();
+   s.forward();
+   s.sw.run( 1 );
+   s.checkCounts();
+}
+
 // The other chips' features come and go as if it weren't there.
 TEST( Program, AChipOutOfReachHoldsUpNobody ) {
    ProgramSwitch s;
