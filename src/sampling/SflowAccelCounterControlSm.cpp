@@ -58,6 +58,8 @@ void SflowAccelCounterControlSm::setupCounterMemory() {
    auto const & entities = commonSmInfo()->entityManager();
    lastReadTable_ = mountTable<SflowAccelCounterTable>( entities, lastReadPath, VekPlinx::writer );
    sflowAccelTable_ = mountTable<Counters>( entities, countersPath, VekPlinx::writer );
+   for( auto const & [ fap, name ] : koraStatus_->fapName() )
+      ireEventorCounterLastRead_[ fap ]; // out of reach, unless the table has it
    if( ireEventorCounterTable_ )
       for( auto const & its : ireEventorCounterTable_->ireEventorCounter() )
          ireEventorCounterLastRead_[ its.key.fapId ] = its.packetCount;
@@ -200,9 +202,10 @@ void SflowAccelCounterControlSm::handleIreEventorCounter( IreEventorCounterKey c
    U64 const current = ireEventorCounterTable_->ireEventorCounter( key ).packetCount;
    if( !current ) // the chip has just come, or come back, and what it has counted is told by the next poll
       return;
-   U64 const previous = std::exchange( ireEventorCounterLastRead_[ key.fapId ], current );
-   if( current > previous )
-      updateSflowAccelCounters( 0, current - previous );
+   auto & lastRead = ireEventorCounterLastRead_.try_emplace( key.fapId, 0 ).first->second;
+   auto const previous = std::exchange( lastRead, current );
+   if( previous && current > *previous )
+      updateSflowAccelCounters( 0, current - *previous );
 }
 
 void SflowAccelCounterControlSm::updateSflowAccelCounters( U64 samples, U64 datagrams ) {

@@ -39,7 +39,7 @@ class SflowAccelCounterControlSm : public FlexCounterControlSm {
    Vek::Ptr<Hardware::SflowAccel::Counters> sflowAccelTable_;
    std::unordered_map<Nelto::IntfId, CounterKey> intfIdToCounterKey_;
    std::unordered_map<CounterKey, Nelto::IntfId> counterKeyToIntfId_; // what is counted
-   std::unordered_map<FapId, U64> ireEventorCounterLastRead_;
+   std::unordered_map<FapId, std::optional<U64>> ireEventorCounterLastRead_; // none: an agent before may have known
    Vek::Ptr<Hardware::SflowAccel::Config const> const sflowAccelConfig_;
    Vek::Watch<Sflow::CounterConfig const> const sflowCounterConfig_;
    Vek::Watch<PPMapping const> const sflowAccelPPMapping_;

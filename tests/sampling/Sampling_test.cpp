@@ -256,6 +256,14 @@ TEST_F( Accelerator, countsWhatRunningTotalsRiseBy ) {
    EXPECT_EQ( shown()[ 0 ], 13 );
 }
 
+// What a chip has sent in all was counted by the agent before this one, which began while nobody could ask the chip.
+TEST_F( Accelerator, countsNoDatagramTwice ) {
+   SflowAccelCounterControlSm const sm( status, common, eventors );
+   for( U64 const total : { 0, 100, 130 } )
+      eventors->ireEventorCounterIs( { { 1 }, total } );
+   EXPECT_EQ( shown()[ 1 ], 30 );
+}
+
 TEST_F( Accelerator, isNotMisledByAnotherCard ) {
    auto const count = [ & ]( U64 total ) {
       SflowAccelCounterControlSm( status, common, eventors ).updateCounters( SflowAccel_, 1, 0, 7, total, 0 );
