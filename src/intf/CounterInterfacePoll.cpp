@@ -49,9 +49,11 @@ void CounterInterfaceSm::handleProcessRequest() {
 
 bool CounterInterfaceSm::doEnqueueCmds() {
    VEK_TRACE( intfTrace, 8, "CounterInterfaceSm::doEnqueueCmds" );
-   auto const skipped = []( char const * why ) {
+   auto const skipped = [ this ]( char const * why ) {
       VEK_TRACE( intfTrace, 1, "CounterInterfaceSm::doEnqueueCmds -", why );
       FLIT( intfFlitlog, why );
+      for( auto const & [ intfId, sm ] : counterDirSm_ )
+         pfcWatchdog_->portSkipped( intfId );
       return false;
    };
    if( !in_.fapInfoDir->fapInfos() )

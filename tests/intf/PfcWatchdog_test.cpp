@@ -86,6 +86,11 @@ TEST_F( PfcWatchdogTest, forgetsWhatWasBegunWhenItCannotLook ) {
          poll( { 3 } );
          mapping->mappingValidIs( true );
       },
+      [ & ] { // no chip can be asked
+         port.sw.coprocessorIs( 3, false );
+         port.sw.run( 5 );
+         port.sw.coprocessorIs( 3, true );
+      },
       [ & ] { // it may have been released
          port.chip()->errorIs( port.place( releases + 3 ), 7, 1 );
          poll( { 3 } );
