@@ -101,8 +101,8 @@ class CoprocessorStatusAttrLogAdapterSm : public Vek::Entity {
    Vek::Watch<CoprocessorStatusAttrLog const> const log_;
 };
 
-// The coprocessors that commands may use. A chip is in one mask at most, at any moment: a mask that changes is
-// removed first and entered again once the others have let go.
+// The coprocessors that commands may use. A chip is in one mask at most, at any moment: all masks let go of chips before
+// any takes some.
 class ValidCop : public Vek::Entity {
  public:
    using Entity::Entity;

@@ -32,9 +32,16 @@ void SchanLiteRingManagerSm::handleCoprocessor() {
             taken.set( fap );
             masks[ cop ].set( fap );
          }
-   for( auto const & [ cop, mask ] : validCop_->fapmask() )
-      if( auto const it = masks.find( cop ); it == masks.end() || it->second != mask )
+   for( auto const & [ cop, mask ] : validCop_->fapmask() ) {
+      Fapmask staying;
+      for( FapId const fap : mask )
+         if( auto const it = masks.find( cop ); it != masks.end() && it->second.has( fap ) )
+            staying.set( fap );
+      if( staying.empty() )
          validCop_->fapmaskDel( cop );
+      else
+         validCop_->fapmaskIs( cop, staying );
+   }
    for( auto const & [ cop, mask ] : masks )
       validCop_->fapmaskIs( cop, mask );
 }

@@ -77,8 +77,8 @@ void ValidFapSm::doSetValidFap( FapId fap ) {
       fapInfoDir_->fapInfoDel( fap );
       return;
    }
-   FapInfo info = inSlot->second;
-   info.genId = chips_->fapInfo( fap ).genId;
+   FapInfo info = inSlot->second; // the same chip as before until somebody says otherwise
+   info.genId = chips_->fapInfoHas( fap ) ? chips_->fapInfo( fap ).genId : fapInfoDir_->fapInfo( fap ).genId;
    fapInfoDir_->fapInfoIs( info );
 }
 

@@ -67,6 +67,24 @@ TEST_F( ValidFapTest, followsAMaskThatChanges ) {
    EXPECT_EQ( usable(), ( Faps{ 6, 7 } ) );
 }
 
+TEST_F( ValidFapTest, leavesAloneWhoStays ) {
+   start();
+   struct Listener : Vek::Entity {
+      explicit Listener( Vek::Ptr<Uxo::Counters::FapInfoDir const> const & dir )
+         : dir( dir, this, { { Uxo::Counters::FapInfoDir::fapInfoAttr, &Listener::handleFapInfo } } ) {}
+
+      void handleFapInfo( U32 fap ) { told.insert( fap ); }
+
+      std::set<U32> told;
+      Vek::Watch<Uxo::Counters::FapInfoDir const> const dir;
+   } const listener( dir );
+   serve( 3, { 7 } ); // without its neighbour
+   auto const chips =
+      sw.entity<Hardware::Kora::CoprocessorAssociatedInfo>( "hardware/kora/system/status/coprocessorInfo" );
+   chips->fapInfoIs( chips->fapInfoDel( 7 ) ); // the same as before
+   EXPECT_EQ( listener.told, std::set<U32>{ 6 } );
+}
+
 TEST_F( ValidFapTest, waitsForAPortMapThatIsBeingRebuilt ) {
    status->portMapValidIs( false );
    start();
