@@ -62,6 +62,7 @@ struct System {
       entities->entityIs<Uxo::FlexCounter::Ipv4McastCliClearConfig>( "hardware/counter/ipv4Mcast/clear/config" );
       entities->entityIs<Hardware::SflowAccel::Config>( "hardware/sflowAccel/config" );
       entities->entityIs<Sflow::CounterConfig>( "sflow/counterConfig" );
+      entities->entityIs<Hardware::Kora::CoprocessorAssociatedInfo>( "hardware/kora/system/status/coprocessorInfo" );
       entities->entityIs<Vxlan::VxlanHwStatusDir>( "vxlan/hardware/status" );
       entities->entityIs<Vxlan::VxlanHwCounter>( "vxlan/hardware/counter" );
       entities->entityIs<Uxo::VXLAN::UxoVxlanHwHerVtepStatusDir>( "hardware/kora/tunnel/vxlan/herVtepStatus" );

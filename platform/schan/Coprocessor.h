@@ -101,8 +101,8 @@ class CoprocessorStatusAttrLogAdapterSm : public Vek::Entity {
    Vek::Watch<CoprocessorStatusAttrLog const> const log_;
 };
 
-// The coprocessors that commands may use. A chip is in one mask at most, at any moment: all masks let go of chips before
-// any takes some.
+// The coprocessors that commands may use. A chip is in one mask at most, at any moment: all let go of chips before any
+// takes some.
 class ValidCop : public Vek::Entity {
  public:
    using Entity::Entity;

@@ -51,9 +51,9 @@ struct SflowAccelCounterKey {
 struct SflowAccelCounterEntry {
    SflowAccelCounterKey key;
    U64 lastReadCount = 0;
-   F64 cardGenIdTime = 0; // of the card that counted it
+   U64 genId = 0; // of the chip that counted it
 
-   VEK_VALUE( SflowAccelCounterEntry, key, lastReadCount, cardGenIdTime );
+   VEK_VALUE( SflowAccelCounterEntry, key, lastReadCount, genId );
 };
 
 struct SflowAccelCounterTable : Vek::Entity { // what the hardware showed when last read

@@ -10,6 +10,7 @@ namespace KoraCounters {
 using namespace Hardware::SflowAccel;
 using FlexCounters::SflowAccel_;
 using Flitlogger::defaultFlitloggerHandle;
+using Hardware::Kora::CoprocessorAssociatedInfo;
 using Hardware::Kora::CrpsCounters;
 using Hardware::Kora::Status;
 using Nelto::IntfId;
@@ -45,8 +46,10 @@ SflowAccelCounterControlSm::SflowAccelCounterControlSm(
      ireEventorCounterTable_( ireEventorCounterTable, this,
         { { IreEventorCounterTable::ireEventorCounterAttr, &SflowAccelCounterControlSm::handleIreEventorCounter } } ),
      koraStatus_( common->koraStatus(), this,
-        { { Status::portMapVersionNumberAttr, &SflowAccelCounterControlSm::handlePortMapVersion } } ) {
-   VEK_ASSERT( sflowAccelConfig_ && sflowCounterConfig_ && sflowAccelPPMapping_ && koraStatus_ );
+        { { Status::portMapVersionNumberAttr, &SflowAccelCounterControlSm::handlePortMapVersion } } ),
+     chips_( entity<CoprocessorAssociatedInfo const>( "hardware/kora/system/status/coprocessorInfo" ), this,
+        { { CoprocessorAssociatedInfo::fapInfoAttr, &SflowAccelCounterControlSm::handleFapInfo } } ) {
+   VEK_ASSERT( sflowAccelConfig_ && sflowCounterConfig_ && sflowAccelPPMapping_ && koraStatus_ && chips_ );
    allowedFeatures()->featureIdIs( SflowAccel_ );
    handleInitialized();
 }
@@ -112,11 +115,10 @@ void SflowAccelCounterControlSm::handleIntf( IntfId const & intfId ) {
       return;
    }
    CounterKey const key{ counterIdx, core, fap };
-   Vek::Seconds const cardGenIdTime =
-      koraStatus_->slotInfo( Hardware::Kora::fapNameToLinecardName( koraStatus_->fapName( fap ) ) ).cardGenIdTime;
+   U64 const genId = chips_->fapInfo( fap ).genId;
    auto const lastRead = lastReadTable_->entry().lookup( key );
-   if( !lastRead || lastRead->cardGenIdTime != cardGenIdTime ) // the totals of another card begin at 0
-      lastReadTable_->entryIs( { key, 0, cardGenIdTime } );
+   if( !lastRead || ( genId && lastRead->genId != genId ) ) // totals begin at 0, after a reset, too
+      lastReadTable_->entryIs( { key, 0, genId } );
    intfIdToCounterKey_[ intfId ] = key; // what its former counter still holds is counted, too
    counterKeyToIntfId_[ key ] = intfId;
 }
@@ -132,6 +134,13 @@ FapId SflowAccelCounterControlSm::fapIdFromIntf( IntfId const & intfId ) const {
       SFLOW_TRACE( 0, "fapIdFromIntf, sppid not mapped to intf ", intfId );
    }
    return FapId::null();
+}
+
+void SflowAccelCounterControlSm::handleFapInfo( FapId fap ) {
+   SFLOW_TRACE( 1, "handleFapInfo ", fap );
+   if( lastReadTable_ && koraStatus_->portMapValid() )
+      for( auto const & [ intfId, counterIdx ] : sflowAccelPPMapping_->counterIdx() )
+         handleIntf( intfId );
 }
 
 void SflowAccelCounterControlSm::handlePortMapVersion() {

@@ -4,6 +4,7 @@
 
 #include "engine/FlexCounterControlSm.h"
 #include "features/Sampling.h"
+#include "kora/SchanAccess.h"
 #include "sampling/IreEventorCounterTable.h"
 #include "sflowaccel/SflowAccel.h"
 
@@ -28,6 +29,7 @@ class SflowAccelCounterControlSm : public FlexCounterControlSm {
 
    void handleIntf( Nelto::IntfId const & intfId );
    void handlePortMapVersion();
+   void handleFapInfo( FapId fap );
    FapId fapIdFromIntf( Nelto::IntfId const & intfId ) const; // null: not known
    void forgetIntf( Nelto::IntfId const & intfId );
 
@@ -38,13 +40,14 @@ class SflowAccelCounterControlSm : public FlexCounterControlSm {
    Vek::Ptr<Hardware::SflowAccel::SflowAccelCounterTable> lastReadTable_; // null while nothing is counted
    Vek::Ptr<Hardware::SflowAccel::Counters> sflowAccelTable_;
    std::unordered_map<Nelto::IntfId, CounterKey> intfIdToCounterKey_;
-   std::unordered_map<CounterKey, Nelto::IntfId> counterKeyToIntfId_; // what is counted
+   std::unordered_map<CounterKey, Nelto::IntfId> counterKeyToIntfId_;        // what is counted
    std::unordered_map<FapId, std::optional<U64>> ireEventorCounterLastRead_; // none: an agent before may have known
    Vek::Ptr<Hardware::SflowAccel::Config const> const sflowAccelConfig_;
    Vek::Watch<Sflow::CounterConfig const> const sflowCounterConfig_;
    Vek::Watch<PPMapping const> const sflowAccelPPMapping_;
    Vek::Watch<IreEventorCounterTable const> const ireEventorCounterTable_;
    Vek::Watch<Hardware::Kora::Status const> const koraStatus_;
+   Vek::Watch<Hardware::Kora::CoprocessorAssociatedInfo const> const chips_;
 };
 
 } // namespace KoraCounters

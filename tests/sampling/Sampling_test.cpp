@@ -197,7 +197,7 @@ struct Accelerator : FeatureTest {
    Accelerator() {
       chipIs( 1, FapRevision::fapRevJericho2B0() );
       koraStatus->fapNameIs( 1, "Fap3/0" );
-      cardIs( 1 );
+      beginAnew( 1 );
       koraStatus->systemPhyPortIdIs( "Ethernet3/1", 40 );
       koraStatus->portMapIs( 40, { 1, 3 } );
       koraStatus->portMapValidIs( true );
@@ -206,10 +206,9 @@ struct Accelerator : FeatureTest {
       countedIs( { SflowAccel_ } );
    }
 
-   void cardIs( F64 genIdTime ) const {
-      Hardware::Kora::SlotInfo slot;
-      slot.cardGenIdTime = genIdTime;
-      koraStatus->slotInfoIs( "Linecard3", slot );
+   void beginAnew( U64 genId ) const { // the chip, or another one in its place
+      entities->entityIs<Hardware::Kora::CoprocessorAssociatedInfo>( "hardware/kora/system/status/coprocessorInfo" )
+         ->fapInfoIs( { "Fap3/0", 1, FapRevision::fapRevJericho2B0(), 2, genId } );
    }
 
    std::array<U64, 9> shown() const {
@@ -264,15 +263,19 @@ TEST_F( Accelerator, countsNoDatagramTwice ) {
    EXPECT_EQ( shown()[ 1 ], 30 );
 }
 
-TEST_F( Accelerator, isNotMisledByAnotherCard ) {
+TEST_F( Accelerator, isNotMisledByAChipThatBeginsAnew ) {
    auto const count = [ & ]( U64 total ) {
       SflowAccelCounterControlSm( status, common, eventors ).updateCounters( SflowAccel_, 1, 0, 7, total, 0 );
    };
    count( 100 );
    count( 130 );
-   cardIs( 2 ); // while there is no agent
+   beginAnew( 2 ); // while there is no agent
    count( 20 );
    EXPECT_EQ( shown()[ 0 ], 150 );
+   SflowAccelCounterControlSm sm( status, common, eventors );
+   beginAnew( 3 );
+   sm.updateCounters( SflowAccel_, 1, 0, 7, 10, 0 );
+   EXPECT_EQ( shown()[ 0 ], 160 );
 }
 
 } // namespace
