@@ -33,6 +33,7 @@ class PolledFeatureSm : public FlexCounterControlSm {
    }
 
    virtual Vek::Ptr<Poller> pollerFactory() = 0;
+   virtual void handlePollerMade() {}
    virtual void handlePollerGone() {}
 
    // Tells others what is counted now, by isEnabled().
@@ -51,6 +52,14 @@ class PolledFeatureSm : public FlexCounterControlSm {
    void poll() {
       if( poller_ )
          poller_->handleObjects();
+   }
+
+   // Who takes an object's counts out of a table polls before, so that none is lost, and after,
+   // so that the next ones are known to begin at 0.
+   template<class Key>
+   void pollObject( Key const & object ) {
+      if( poller_ )
+         poller_->handleObject( object );
    }
 
    // For the poller: what an interface shows of directions that aren't counted now.
@@ -72,6 +81,7 @@ class PolledFeatureSm : public FlexCounterControlSm {
       VEK_TRACE( featureTrace(), 2, "setupCounterMemory" );
       VEK_TRACE( featureTrace(), 2, "startCounterPolling" );
       poller_ = pollerFactory();
+      handlePollerMade();
    }
 
    void cleanupCounterMemory() final {

@@ -55,13 +55,16 @@ void GreTunnelIntfCounterControlSm::updateCounters(
 // ---- What is published ----
 
 Vek::Ptr<UxoCounters::GreTunnelIntfCountersSm> GreTunnelIntfCounterControlSm::pollerFactory() {
-   ingressCounterKeyMap_.start();
-   removeStaleCounters();
    auto const routing = entity<Routing::Hardware::Status const>( "routing/hardware/status" );
    return Vek::make<UxoCounters::GreTunnelIntfCountersSm>( commonSmInfo()->entityManager(),
       Uxo::IntfPaths{
          "interface/config/tunnel/intf", "interface/status/tunnel/intf", "interface/counter/tunnel/fastpath" },
       routing ? routing->numTunnelIntfs() : 0, [ this ]( IntfId const & intfId ) { return intfStats( intfId ); } );
+}
+
+void GreTunnelIntfCounterControlSm::handlePollerMade() {
+   ingressCounterKeyMap_.start();
+   removeStaleCounters();
 }
 
 std::optional<UxoCounters::GreTunnelIntfCountersSm::Polled> GreTunnelIntfCounterControlSm::intfStats(
@@ -84,17 +87,22 @@ void GreTunnelIntfCounterControlSm::removeStaleCounters() { // that went while n
       intfIds.insert( tunnelIntfId( index ) );
    greTunnelIntfAllFapsCounterInfo_.forEachKey( [ & ]( GreTunnelIntfCounterKey const & key ) {
       if( key.egressPkt && !intfIds.contains( key.intfId ) )
-         greTunnelIntfAllFapsCounterInfo_.counterDel( key );
+         removeCounter( key );
    } );
 }
 
-void GreTunnelIntfCounterControlSm::handleIntfGone( IntfId const & intfId ) {
-   greTunnelIntfAllFapsCounterInfo_.counterDel( { intfId, false } );
-}
+void GreTunnelIntfCounterControlSm::handleIntfGone( IntfId const & intfId ) { removeCounter( { intfId, false } ); }
 
 void GreTunnelIntfCounterControlSm::handleTunnelGone( CounterIndex index ) {
-   greTunnelIntfAllFapsCounterInfo_.counterDel( { tunnelIntfId( index ), true } );
+   removeCounter( { tunnelIntfId( index ), true } );
    tunnelIntfIds_.erase( index );
+}
+
+// The interface may still be there, and be counted under another key.
+void GreTunnelIntfCounterControlSm::removeCounter( GreTunnelIntfCounterKey const & key ) {
+   pollObject( key.intfId );
+   greTunnelIntfAllFapsCounterInfo_.counterDel( key );
+   pollObject( key.intfId );
 }
 
 } // namespace KoraCounters

@@ -25,6 +25,7 @@ class GreTunnelIntfCounterControlSm : public PolledFeatureSm<UxoCounters::GreTun
 
  private:
    Vek::Ptr<UxoCounters::GreTunnelIntfCountersSm> pollerFactory() override;
+   void handlePollerMade() override;
    void handlePollerGone() override { ingressCounterKeyMap_.stop(); }
    std::optional<UxoCounters::GreTunnelIntfCountersSm::Polled> intfStats( Nelto::IntfId const & intfId ) const;
 
@@ -32,6 +33,7 @@ class GreTunnelIntfCounterControlSm : public PolledFeatureSm<UxoCounters::GreTun
    void removeStaleCounters();
    void handleIntfGone( Nelto::IntfId const & intfId );
    void handleTunnelGone( FlexCounters::CounterIndex index );
+   void removeCounter( GreTunnelIntfCounterKey const & key );
 
    CountTable<GreTunnelIntfCounterKey> greTunnelIntfAllFapsCounterInfo_;
    KeyMapMirror<Hardware::Kora::GreTunnelIntfCounterHwKeyMapTable> ingressCounterKeyMap_;

@@ -137,6 +137,43 @@ TEST_F( Tunnels, ofGreAreInterfaces ) {
    EXPECT_EQ( mirror->entry().size(), 0 );
 }
 
+// Whoever reprograms a tunnel takes its keys out of the maps for a while, at any moment between two polls.
+TEST_F( Tunnels, ofGreCountOnWhenTheirKeysChange ) {
+   using Interface::IntfStatistics;
+   entities->entityIs<Interface::TunnelIntfStatusDir>( "interface/status/tunnel/intf" )
+      ->intfStatusIs( "Tunnel8", Vek::make<Interface::IntfStatus>() );
+   auto const ingress = table<Hardware::Kora::GreTunnelIntfCounterHwKeyMapTable>(
+      "hardware/kora/counter/gretunnelintf/ingress/counterkeymap/config" );
+   Published<Nelto::IntfId, Plinx::Interface::IntfCounter, std::array<U64, 13>> shown(
+      "interface/counter/tunnel/fastpath/current/counter",
+      "interface/counter/tunnel/fastpath/snapshot/counterSnapshot" );
+   std::optional<GreTunnelIntfCounterControlSm> sm;
+   U64 counted = 0;
+   for( bool const hasAgent : { true, true, false } ) {
+      sm.emplace( status, common );
+      ingress->greTunnelIntfCounterHwKeyMapEntryIs( { { 0x30, FapId::anyFap() }, "Tunnel8" } );
+      keys->entryIs( { { 6, 1 }, greTunnel } );
+      for( U64 const packets : { 10, 20 } ) {
+         sm->updateCounters( GreTunnelIntfIngress_, 1, 0, 0x30, packets, 1000 );
+         sm->updateCounters( GreTunnelIntfEgress_, 1, 0, 6, packets, 1000 );
+         counted += packets;
+         if( packets == 10 )
+            Vek::activityManager().runUntil( Vek::System::currentTime() + 5 );
+      }
+      if( !hasAgent )
+         sm.reset();
+      ingress->greTunnelIntfCounterHwKeyMapEntryDel( { 0x30, FapId::anyFap() } );
+      keys->entryDel( { 6, 1 } );
+      active->counterKeyDel( greTunnel );
+   }
+   sm.emplace( status, common );
+   Vek::activityManager().runUntil( Vek::System::currentTime() + 5 );
+   auto const tunnel = shown( "Tunnel8" );
+   ASSERT_TRUE( tunnel );
+   EXPECT_EQ( ( *tunnel )[ IntfStatistics::inUcastPkts ], counted );
+   EXPECT_EQ( ( *tunnel )[ IntfStatistics::outUcastPkts ], counted );
+}
+
 TEST_F( Tunnels, endInDecapGroups ) {
    IpGenAddr const a = IpGenAddr::parse( "10.0.0.1" ), b = IpGenAddr::parse( "2001:db8::1" );
    auto const map = table<Hardware::Kora::DecapGroupCounterHwKeyMapTable>(
