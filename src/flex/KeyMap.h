@@ -44,6 +44,19 @@ std::optional<std::unordered_set<Key>> wholeKeys( Plinx::Map<Key, Record> const 
    return table.complete() ? std::optional( std::move( keys ) ) : std::nullopt;
 }
 
+// Whether another agent's table may hold a key: also while damage hides that.
+template<class Key, class Record>
+bool mayHold( Plinx::Map<Key, Record> const & table, Key const & key ) {
+   try {
+      bool present;
+      table.safeLookup( key, present );
+      return present;
+   } catch( Ilvon::Exception const & exception ) {
+      table.doCorruptionDetected( exception.msg() );
+      return true;
+   }
+}
+
 template<class Table>
 class KeyMap {
  public:

@@ -10,6 +10,7 @@
 //  - It follows between start() and stop(), which belong into setupCounterMemory() and cleanupCounterMemory().
 //  - A key that moves on to another object leaves the former one as it is: that may come back under another key. Only
 //    start() can't tell, and calls it gone unless some key stands for it.
+//  - A key leaves the mirror last, so that an agent which dies while it is told is told again when it starts.
 //  - object() looks into the agent's map itself, not into the mirror.
 
 #include "flex/KeyMap.h"
@@ -51,11 +52,8 @@ class KeyMapMirror {
          auto const * const now = object( mirrored.key );
          if( now && *now == mirrored.object )
             continue;
-         if( now )
-            mirror_->entry().is( { mirrored.key, *now } );
-         else
-            mirror_->entry().del( mirrored.key );
          endUnlessPublished( mirrored.key, mirrored.object );
+         mirror_->entry().del( mirrored.key );
       }
       for( auto const & entry : published_->entry() )
          if( isObject( entry.object ) )
@@ -79,9 +77,10 @@ class KeyMapMirror {
       if( auto const * const now = object( key ) ) {
          VEK_TRACE( trace_, 1, reaction_, " Add counterPtr: ", counterPtr, label_, *now );
          mirror_->entry().is( { key, *now } );
-      } else if( auto const mirrored = mirror_->entry().del( key ) ) {
-         VEK_TRACE( trace_, 1, reaction_, " Remove key from counterKeyMapStatus: ", key, label_, mirrored->object );
+      } else if( auto const mirrored = mirror_->entry().lookup( key ) ) {
          endUnlessPublished( key, mirrored->object );
+         VEK_TRACE( trace_, 1, reaction_, " Remove key from counterKeyMapStatus: ", key, label_, mirrored->object );
+         mirror_->entry().del( key );
       } else
          VEK_TRACE( trace_, 1, reaction_, " CounterPtr: ", counterPtr, " not found." );
    }

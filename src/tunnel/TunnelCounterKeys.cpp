@@ -43,6 +43,8 @@ void TunnelCounterKeys::handleCounterKeyMapUpdate( CounterHwKey const & key ) {
       shadow_[ key ] = *index;
       return;
    }
+   if( counterKeyMapTable_ && mayHold( counterKeyMapTable_->entry(), key ) )
+      return;
    auto const node = shadow_.extract( key );
    if( !node || tunnelCounterKeyIsActive( node.mapped() ) )
       return;
@@ -59,7 +61,7 @@ void TunnelCounterKeys::handleActiveCounterKeyUpdate( CounterIndex const & index
 }
 
 bool TunnelCounterKeys::tunnelCounterKeyIsActive( CounterIndex index ) const {
-   return activeCounterKeyTable_ && activeCounterKeyTable_->counterKeyHas( index );
+   return activeCounterKeyTable_ && mayHold( activeCounterKeyTable_->counterKey(), index );
 }
 
 } // namespace KoraCounters

@@ -4,7 +4,7 @@
 //
 // What users rely on:
 //  - The owner is told of a tunnel whose counts are to go: it is in neither table any more, or has left the second one.
-//  - inUse() gives none while damage hides some of the tunnels, so that nobody takes counts away for that.
+//  - Nobody takes counts away for damage: a tunnel that it hides isn't told, and inUse() gives none meanwhile.
 
 #include "features/Routing.h"
 #include "flex/KeyMap.h"

@@ -14,7 +14,13 @@ struct Follower {
       : mirror(
          entities, "gre", trace, "handleKey", "GreTunnelInterface", " intfId: ", this, &Follower::handleGone ) {}
 
-   void handleGone( Nelto::IntfId const & intfId ) { gone.insert( intfId ); }
+   void handleGone( Nelto::IntfId const & intfId ) {
+      if( dies )
+         throw std::exception();
+      gone.insert( intfId );
+   }
+
+   bool dies = false;
 
    std::multiset<Nelto::IntfId> gone;
    KeyMapMirror<Table> mirror;
@@ -63,6 +69,17 @@ TEST_F( KeyMapMirrors, tellWhatHasReallyGone ) {
    EXPECT_EQ( mirrored->entry().size(), 0 );
    del( 2 );
    EXPECT_EQ( its->gone.size(), 2 );
+
+   is( 8, "Tunnel8" );
+   its->mirror.start();
+   its->dies = true;
+   EXPECT_ANY_THROW( del( 8 ) );
+   its = std::make_unique<Follower>( entities );
+   its->dies = true;
+   EXPECT_ANY_THROW( its->mirror.start() );
+   its = std::make_unique<Follower>( entities );
+   its->mirror.start();
+   EXPECT_EQ( its->gone, Gone{ "Tunnel8" } );
 }
 
 } // namespace
