@@ -15,7 +15,7 @@ struct TrafficClassMapping : Vek::Entity {
    VEK_ATTR( bool, mappingValid );
    VEK_ATTR( U32, mappingVersionNumber ); // raised by each rebuild
    VEK_COLL( TrafficClass, Qos::Cos, tcToCos );
-   VEK_COLL( TrafficClass, Qos::TxQueueId, tcToTxQueue );
+   VEK_HASH( TrafficClass, Qos::TxQueueId, tcToTxQueue ); // looked up for every counter record
    VEK_HASH( TxQTcLsb, TrafficClass, txQTcLsbToTc );
    VEK_COLL( TrafficClass, bool, isAmbiguousTc ); // shares queue and low bits with another class
 };

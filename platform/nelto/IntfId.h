@@ -5,7 +5,6 @@
 #include "vek/Value.h"
 
 #include <array>
-#include <bit>
 #include <charconv>
 #include <compare>
 #include <concepts>
@@ -32,9 +31,8 @@ class IntfId {
    std::string_view view() const { return name_.data(); }
 
    [[gnu::always_inline]] bool operator==( IntfId const & other ) const { // for each record that counts
-      auto const its = words(), others = other.words();
-      return !( ( its[ 0 ] ^ others[ 0 ] ) | ( its[ 1 ] ^ others[ 1 ] ) | ( its[ 2 ] ^ others[ 2 ] )
-         | ( its[ 3 ] ^ others[ 3 ] ) );
+      return !( ( word( 0 ) ^ other.word( 0 ) ) | ( word( 1 ) ^ other.word( 1 ) ) | ( word( 2 ) ^ other.word( 2 ) )
+         | ( word( 3 ) ^ other.word( 3 ) ) );
    }
 
    bool startsWith( std::string_view text ) const { return !std::memcmp( name_.data(), text.data(), text.size() ); }
@@ -45,15 +43,19 @@ class IntfId {
 
    U32 hash( U32 seed = 0 ) const {
       U64 state = seed;
-      for( U64 const word : words() )
-         state = Vek::mixed( state, word );
+      for( std::size_t i = 0; i != 4; ++i )
+         state = Vek::mixed( state, word( i ) );
       return static_cast<U32>( state );
    }
 
    friend std::ostream & operator<<( std::ostream & out, IntfId const & intfId ) { return out << intfId.view(); }
 
  private:
-   std::array<U64, 4> words() const { return std::bit_cast<std::array<U64, 4>>( name_ ); }
+   U64 word( std::size_t i ) const {
+      U64 word;
+      std::memcpy( &word, name_.data() + i * sizeof word, sizeof word );
+      return word;
+   }
 
    std::array<char, 32> name_{};
 };

@@ -65,15 +65,18 @@ inline U64 mixed( U64 state, U64 number ) {
    return state ^ state >> 32;
 }
 
+// Numbers in a row hash to numbers in a row, so that hash maps of ports, chips and counters know no collisions.
+inline U64 hashOn( U64 state, U64 number ) { return state * 0x9e3779b97f4a7c15 + number; }
+
 template<class T>
-U64 mixedField( U64 state, T const & field ) {
+U64 hashField( U64 state, T const & field ) {
    if constexpr( std::integral<T> || std::is_enum_v<T> )
-      return mixed( state, static_cast<U64>( field ) );
+      return hashOn( state, static_cast<U64>( field ) );
    else if constexpr( std::is_default_constructible_v<std::hash<T>> )
-      return mixed( state, std::hash<T>()( field ) );
+      return hashOn( state, std::hash<T>()( field ) );
    else {
       for( auto const & element : field )
-         state = mixedField( state, element );
+         state = hashField( state, element );
       return state;
    }
 }
@@ -81,8 +84,8 @@ U64 mixedField( U64 state, T const & field ) {
 template<Value T>
 U32 hashValue( T const & value, U32 seed ) {
    U64 state = seed;
-   value.vekFields( [ & ]( auto const &... fields ) { ( ( state = mixedField( state, fields ) ), ... ); } );
-   return static_cast<U32>( state );
+   value.vekFields( [ & ]( auto const &... fields ) { ( ( state = hashField( state, fields ) ), ... ); } );
+   return static_cast<U32>( state ^ state >> 32 );
 }
 
 // The templates among its members wait until somebody needs them, so a field without hash or text does no harm.
@@ -159,7 +162,7 @@ class BoundedId {
 
    constexpr bool isNull() const requires( T::bounds.hasNull ) { return value_ == T::bounds.first; }
 
-   U32 hash( U32 seed = 0 ) const { return static_cast<U32>( mixed( seed, static_cast<U64>( value_ ) ) ); }
+   U32 hash( U32 seed = 0 ) const { return static_cast<U32>( hashOn( seed, static_cast<U64>( value_ ) ) ); }
 
    static T parse( String const & text ) { return fromText<Rep>( text ); }
 

@@ -17,7 +17,7 @@ bool isSound( T const & value ) {
    if constexpr( requires { T::bounds; } )
       return value.value() >= T::bounds.min && value.value() <= T::bounds.max;
    else if constexpr( std::same_as<T, Nelto::IntfId> )
-      return !std::bit_cast<std::array<char, sizeof( T )>>( value ).back(); // the text ends in there
+      return !reinterpret_cast<char const *>( &value )[ sizeof value - 1 ]; // the text ends in there
    else if constexpr( requires { T::vekFieldNames; } ) {
       bool all = true;
       value.vekFields( [ & ]( auto const &... fields ) { all = ( isSound( fields ) && ... ); } );

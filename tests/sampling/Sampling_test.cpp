@@ -169,6 +169,23 @@ TEST_F( Ecn, countsTheQueuesThatQosAsksFor ) {
    EXPECT_FALSE( shown( key ) );
 }
 
+TEST_F( Ecn, countsForWhoeverHasThePortAndItsClassAtTheMoment ) {
+   slice->ecnIntfCounterHwStatusIs( "Ethernet3/2", intf );
+   intf->counterEnabledIs( 6, true );
+   auto const sm = make();
+   auto const count = [ & ] { sm->updateCounters( EgressEcn_, 1, 0, 0x305, 10, 1000 ); };
+   count();
+   koraStatus->portMapToIntfIdIs( { 1, 0x60 }, "Ethernet3/2" );
+   count();
+   mapping->tcToTxQueueIs( 5, 6 );
+   count();
+   koraStatus->portMapToIntfIdDel( { 1, 0x60 } );
+   count();
+   EXPECT_EQ( shown( { "Ethernet3/1", 5 } ), 10 );
+   EXPECT_EQ( shown( { "Ethernet3/2", 5 } ), 10 );
+   EXPECT_EQ( shown( { "Ethernet3/2", 6 } ), 10 );
+}
+
 // The QoS agent has started anew, and tells by another entity what it wants: one queue as before, and one no more.
 TEST_F( Ecn, followsASliceThatIsReplaced ) {
    intf->counterEnabledIs( 6, true );
