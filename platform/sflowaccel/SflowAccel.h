@@ -26,12 +26,13 @@ struct FpgaCounter {
    U32 clearGeneration = 0; // of the request that last reset it
    std::array<U64, 9> counter{};
 
-   FpgaCounter operator+( FpgaCounter const & counted ) const {
-      FpgaCounter sum = *this;
+   FpgaCounter & operator+=( FpgaCounter const & counted ) {
       for( std::size_t i = 0; i != counter.size(); ++i )
-         sum.counter[ i ] += counted.counter[ i ];
-      return sum;
+         counter[ i ] += counted.counter[ i ];
+      return *this;
    }
+
+   FpgaCounter operator+( FpgaCounter const & counted ) const { return FpgaCounter( *this ) += counted; }
 
    VEK_VALUE( FpgaCounter, accelId, w1, clearGeneration, counter );
 };
@@ -51,9 +52,10 @@ struct SflowAccelCounterKey {
 struct SflowAccelCounterEntry {
    SflowAccelCounterKey key;
    U64 lastReadCount = 0;
-   U64 genId = 0; // of the chip that counted it
+   U64 genId = 0;        // of the chip that counted it
+   Nelto::IntfId intfId; // whose samples it counts; empty: nobody's for now
 
-   VEK_VALUE( SflowAccelCounterEntry, key, lastReadCount, genId );
+   VEK_VALUE( SflowAccelCounterEntry, key, lastReadCount, genId, intfId );
 };
 
 struct SflowAccelCounterTable : Vek::Entity { // what the hardware showed when last read

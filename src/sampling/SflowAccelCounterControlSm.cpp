@@ -66,13 +66,13 @@ void SflowAccelCounterControlSm::setupCounterMemory() {
    if( ireEventorCounterTable_ )
       for( auto const & its : ireEventorCounterTable_->ireEventorCounter() )
          ireEventorCounterLastRead_[ its.key.fapId ] = its.packetCount;
+   forgetIntfs(); // the last agent's
    handlePortMapVersion();
    handleCountersCleared();
 }
 
 void SflowAccelCounterControlSm::cleanupCounterMemory() {
    SFLOW_TRACE( 1, "cleanupCounterMemory" );
-   counterKeyToIntfId_.clear();
    intfIdToCounterKey_.clear();
    ireEventorCounterLastRead_.clear();
    std::exchange( sflowAccelTable_, nullptr )->fpgaCounterDelAll();
@@ -86,11 +86,16 @@ void SflowAccelCounterControlSm::cleanupCounterMemory() {
 
 void SflowAccelCounterControlSm::forgetIntf( IntfId const & intfId ) {
    auto const its = intfIdToCounterKey_.extract( intfId );
-   if( !its )
-      return;
-   auto const named = counterKeyToIntfId_.find( its.mapped() );
-   if( named != counterKeyToIntfId_.end() && named->second == intfId ) // else another interface has taken it over
-      counterKeyToIntfId_.erase( named );
+   auto * const entry = its ? lastReadTable_->entry().ownEntry( its.mapped() ) : nullptr;
+   if( entry && entry->intfId == intfId ) // else another interface has taken it over
+      entry->intfId = {};
+}
+
+void SflowAccelCounterControlSm::forgetIntfs() {
+   intfIdToCounterKey_.clear();
+   auto & table = lastReadTable_->entry();
+   for( auto const & its : table )
+      table.ownEntry( its.key )->intfId = {};
 }
 
 void SflowAccelCounterControlSm::handleIntf( IntfId const & intfId ) {
@@ -116,11 +121,12 @@ void SflowAccelCounterControlSm::handleIntf( IntfId const & intfId ) {
    }
    CounterKey const key{ counterIdx, core, fap };
    U64 const genId = chips_->fapInfo( fap ).genId;
-   auto const lastRead = lastReadTable_->entry().lookup( key );
-   if( !lastRead || ( genId && lastRead->genId != genId ) ) // totals begin at 0, after a reset, too
-      lastReadTable_->entryIs( { key, 0, genId } );
+   auto its = lastReadTable_->entry().lookup( key );
+   if( !its || ( genId && its->genId != genId ) ) // totals begin at 0, after a reset, too
+      its = { key, 0, genId, {} };
+   its->intfId = intfId;
+   lastReadTable_->entryIs( *its );
    intfIdToCounterKey_[ intfId ] = key; // what its former counter still holds is counted, too
-   counterKeyToIntfId_[ key ] = intfId;
 }
 
 FapId SflowAccelCounterControlSm::fapIdFromIntf( IntfId const & intfId ) const {
@@ -147,8 +153,7 @@ void SflowAccelCounterControlSm::handlePortMapVersion() {
    SFLOW_TRACE( 1, "handlePortMapVersion portMapVersionNumber: ", koraStatus_->portMapVersionNumber() );
    if( !lastReadTable_ || !koraStatus_->portMapValid() )
       return;
-   counterKeyToIntfId_.clear();
-   intfIdToCounterKey_.clear();
+   forgetIntfs();
    for( auto const & [ intfId, counterIdx ] : sflowAccelPPMapping_->counterIdx() )
       handleIntf( intfId );
    for( auto const & entry : lastReadTable_->entry() )
@@ -181,20 +186,14 @@ void SflowAccelCounterControlSm::updateCounters(
       return;
    }
    CounterKey const key{ counterHwAddr, core, fap };
-   if( !counterKeyToIntfId_.contains( key ) ) {
+   auto * const entry = lastReadTable_->entry().ownEntry( key, hints( fap, counterHwAddr ).counts );
+   if( !entry || entry->intfId == IntfId() ) {
       FLIT( defaultFlitloggerHandle, "SflowAccelCounterControlSm::updateCounters() invalid update for tableKey( ",
          fap, ", ", core, ", ", counterHwAddr, " )" );
       return;
    }
-   auto & lastRead = lastReadTable_->entry();
-   auto * const entry = lastRead.entry( key, hints( fap, counterHwAddr ).counts );
-   if( !entry ) {
-      FLIT( defaultFlitloggerHandle, "SflowAccelCounterControlSm::updateCounters() expected key( ", fap, ",", core,
-         ",", counterHwAddr, " ) not present" );
-      return;
-   }
    U64 const last = std::exchange( entry->lastReadCount, packets );
-   lastRead.commit( entry ); // first: who dies in between loses the samples, and makes up none
+   Vek::written(); // first: who dies in between loses the samples, and makes up none
    bool const wrapped = packets < last;
    SFLOW_TRACE( 8, "updateCounters, ", wrapped ? "counter overflowed" : "packet counts",
       ", previous packet count: ", last, ", current packet count: ", packets );
@@ -222,13 +221,16 @@ void SflowAccelCounterControlSm::updateSflowAccelCounters( U64 samples, U64 data
    FpgaCounter diff{ .accelId = AccelId::totalAccelId() };
    diff.counter = { samples, datagrams, samples, samples, 0, samples, 0, datagrams,
       samples * sflowAccelConfig_->sampleMultiplier() };
-   auto const current = sflowAccelTable_->fpgaCounter().lookup( AccelId::totalAccelId() );
-   FpgaCounter const counters = current.value_or( FpgaCounter{ .accelId = AccelId::totalAccelId(),
-                                   .clearGeneration = sflowCounterConfig_->clearGeneration() } )
-      + diff;
-   SFLOW_TRACE( 8, "updateSflowAccelCounters,  currentCounters: ", current.value_or( FpgaCounter() ),
-      " diffCounters: ", diff, " sflowAccelCounters: ", counters );
-   sflowAccelTable_->fpgaCounterIs( counters );
+   auto & table = sflowAccelTable_->fpgaCounter();
+   FpgaCounter * current = table.entry( diff.accelId, total_ );
+   if( !current ) {
+      table.is( { .accelId = diff.accelId, .clearGeneration = sflowCounterConfig_->clearGeneration() } );
+      current = table.entry( diff.accelId, total_ );
+   }
+   SFLOW_TRACE( 8, "updateSflowAccelCounters,  currentCounters: ", *current, " diffCounters: ", diff,
+      " sflowAccelCounters: ", *current + diff );
+   *current += diff;
+   table.commit( current );
 }
 
 void SflowAccelCounterControlSm::handleCountersCleared() {

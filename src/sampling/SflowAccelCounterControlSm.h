@@ -32,6 +32,7 @@ class SflowAccelCounterControlSm : public FlexCounterControlSm {
    void handleFapInfo( FapId fap );
    FapId fapIdFromIntf( Nelto::IntfId const & intfId ) const; // null: not known
    void forgetIntf( Nelto::IntfId const & intfId );
+   void forgetIntfs();
 
    void handleIreEventorCounter( IreEventorCounterKey const & key );
    void handleCountersCleared();
@@ -39,8 +40,8 @@ class SflowAccelCounterControlSm : public FlexCounterControlSm {
 
    Vek::Ptr<Hardware::SflowAccel::SflowAccelCounterTable> lastReadTable_; // null while nothing is counted
    Vek::Ptr<Hardware::SflowAccel::Counters> sflowAccelTable_;
+   Plinx::Hint const total_; // in there
    std::unordered_map<Nelto::IntfId, CounterKey> intfIdToCounterKey_;
-   std::unordered_map<CounterKey, Nelto::IntfId> counterKeyToIntfId_;        // what is counted
    std::unordered_map<FapId, std::optional<U64>> ireEventorCounterLastRead_; // none: an agent before may have known
    Vek::Ptr<Hardware::SflowAccel::Config const> const sflowAccelConfig_;
    Vek::Watch<Sflow::CounterConfig const> const sflowCounterConfig_;
