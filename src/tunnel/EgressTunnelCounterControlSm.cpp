@@ -94,12 +94,11 @@ void EgressTunnelCounterControlSm::updateCounters(
    }
    PacketsAndOctets const counts{ packets, correctedOctets( feature, fap, packets, octets ) };
    tunnelCounters_.updateCounterEntry( *index, counts, its.counts );
-   auto const tunnelId = TunnelCounterKeys::tunnelId( *index );
-   if( !tunnelId ) {
+   if( !TunnelCounterKeys::isTunnelId( *index ) ) {
       FLIT( defaultFlitloggerHandle, "EgressTunnelCounterControlSm:: Invalid counterKey ", *index );
       VEK_TRACE( trace, 3, "EgressTunnelCounterControlSm:: Invalid counterKey ", *index );
    } else if( tunnelIdToPolicyKey_ && tunnelIdToPolicyKey_->policyKey().size() )
-      if( auto const policy = tunnelIdToPolicyKey_->policyKey().lookup( *tunnelId ) )
+      if( auto const policy = tunnelIdToPolicyKey_->policyKey().lookup( *index ) )
          policyCounters_.updateCounterEntry( policy->policyKey, counts );
 }
 

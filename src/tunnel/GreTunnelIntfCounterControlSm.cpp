@@ -24,11 +24,12 @@ GreTunnelIntfCounterControlSm::GreTunnelIntfCounterControlSm(
 }
 
 IntfId const & GreTunnelIntfCounterControlSm::tunnelIntfId( CounterIndex index ) {
-   auto const [ its, isNew ] = tunnelIntfIds_.try_emplace( index );
-   if( isNew )
-      if( auto const tunnelId = TunnelCounterKeys::tunnelId( index ) )
-         its->second = Tunnel::TunnelTable::L3IntfTunnelTableBase::tunnelIntfId( *tunnelId );
-   return its->second;
+   Name & its = tunnelIntfIds_[ index % tunnelIntfIds_.size() ];
+   if( its.index != index ) {
+      auto const tunnelId = TunnelCounterKeys::tunnelId( index );
+      its = { index, tunnelId ? Tunnel::TunnelTable::L3IntfTunnelTableBase::tunnelIntfId( *tunnelId ) : IntfId() };
+   }
+   return its.intfId;
 }
 
 void GreTunnelIntfCounterControlSm::updateCounters(
@@ -95,7 +96,6 @@ void GreTunnelIntfCounterControlSm::handleIntfGone( IntfId const & intfId ) { re
 
 void GreTunnelIntfCounterControlSm::handleTunnelGone( CounterIndex index ) {
    removeCounter( { tunnelIntfId( index ), true } );
-   tunnelIntfIds_.erase( index );
 }
 
 // The interface may still be there, and be counted under another key.

@@ -38,7 +38,13 @@ class GreTunnelIntfCounterControlSm : public PolledFeatureSm<UxoCounters::GreTun
    CountTable<GreTunnelIntfCounterKey> greTunnelIntfAllFapsCounterInfo_;
    KeyMapMirror<Hardware::Kora::GreTunnelIntfCounterHwKeyMapTable> ingressCounterKeyMap_;
    TunnelCounterKeys const egressCounterKeys_;
-   std::unordered_map<FlexCounters::CounterIndex, Nelto::IntfId> tunnelIntfIds_; // so that a name is made only once
+
+   struct Name {
+      FlexCounters::CounterIndex index = ~0ull;
+      Nelto::IntfId intfId;
+   };
+
+   std::vector<Name> tunnelIntfIds_ = std::vector<Name>( 4096 ); // the last ones asked for, by the index's low bits
 };
 
 } // namespace KoraCounters

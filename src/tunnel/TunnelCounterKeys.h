@@ -28,10 +28,11 @@ class TunnelCounterKeys {
 
    std::optional<std::set<CounterIndex>> inUse() const;
 
+   static bool isTunnelId( CounterIndex index ) { return index <= Tunnel::TunnelTable::TunnelId::bounds.max; }
+
    // None: no tunnel has such an index.
    static std::optional<Tunnel::TunnelTable::TunnelId> tunnelId( CounterIndex index ) {
-      using Tunnel::TunnelTable::TunnelId;
-      return index <= TunnelId::bounds.max ? std::optional( TunnelId( index ) ) : std::nullopt;
+      return isTunnelId( index ) ? std::optional<Tunnel::TunnelTable::TunnelId>( index ) : std::nullopt;
    }
 
  private:

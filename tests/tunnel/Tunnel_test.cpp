@@ -142,8 +142,11 @@ TEST_F( Tunnels, ofGreAreInterfaces ) {
    };
    count( GreTunnelIntfIngress_, 0, 0x30 );
    count( GreTunnelIntfIngress_, 1, 0x30 );
-   count( GreTunnelIntfIngress_, 1, 0x31 ); // nobody's
+   count( GreTunnelIntfIngress_, 1, 0x31 );            // nobody's
+   keys->entryIs( { { 8, 1 }, greTunnel + 0x10000 } ); // another interface, whose number ends in the same digits
+   count( GreTunnelIntfEgress_, 1, 8 );
    count( GreTunnelIntfEgress_, 1, 6 );
+   count( GreTunnelIntfEgress_, 1, 8 );
    count( GreTunnelIntfEgress_, 1, 5 ); // no such tunnel
    count( GreTunnelIntfEgress_, 1, 7 );
    Vek::activityManager().runUntil( Vek::System::currentTime() + 5 );
