@@ -72,44 +72,47 @@ void EgressIpCounterControlSm::updateCounters(
    }
    auto const type = commonSmInfo()->koraStatus()->fapType( fap );
    bool const older = type == Hardware::Kora::fapTypeArad_ || type == Hardware::Kora::fapTypeJericho_;
-   if( auto const key = older ? byEncapsulation( fap, core, counterHwAddr ) : byVsi( fap, counterHwAddr ) )
+   IpCounterKey key;
+   if( older ? byEncapsulation( fap, core, counterHwAddr, key ) : byVsi( fap, counterHwAddr, key ) )
       ipFlexCounters_.updateCounterEntry(
-         *key, { packets, correctedOctets( feature, fap, packets, octets ) }, hints( fap, counterHwAddr ).counts );
+         key, { packets, correctedOctets( feature, fap, packets, octets ) }, hints( fap, counterHwAddr ).counts );
 }
 
-std::optional<IpCounterKey> EgressIpCounterControlSm::byEncapsulation(
-   FapId fap, LocalCoreId core, U32 counterHwAddr ) const {
+bool EgressIpCounterControlSm::byEncapsulation(
+   FapId fap, LocalCoreId core, U32 counterHwAddr, IpCounterKey & key ) const {
    using Hardware::Kora::CrpsCounters;
    U32 const chip = fap & 0xff;
    U32 const offset = CrpsCounters::crpsCountersFactory( commonSmInfo()->koraStatus()->fapRevision( fap ).majorRev )
                          ->egressEncapIndexOffset();
    if( chip > Uxo::ChipId::bounds.max || !egressEncapInfo_ )
-      return std::nullopt;
+      return false;
    Uxo::HwEgressEncapIndex const index{ counterHwAddr + offset, chip };
    auto const info = egressEncapInfo_->egressEncapInfo().lookup( index );
    if( !info || !isSound( *info ) ) {
       VEK_TRACE(
          trace, 3, "No encapInfo, encapIndex: ", index, " counterHwAddr: ", counterHwAddr, " coreId: ", core );
-      return std::nullopt;
+      return false;
    }
    IntfId const & intfId = intfIdToUseForEgressEncapInfo( *info );
    if( !isThere( intfId ) ) {
       VEK_TRACE( trace, 3, "updateCounters not in intfStatus: ", intfId );
-      return std::nullopt;
+      return false;
    }
-   return IpCounterKey{ intfId, info->ipCounterType };
+   key = { intfId, info->ipCounterType };
+   return true;
 }
 
-std::optional<IpCounterKey> EgressIpCounterControlSm::byVsi( FapId fap, U32 counterHwAddr ) const {
+bool EgressIpCounterControlSm::byVsi( FapId fap, U32 counterHwAddr, IpCounterKey & key ) const {
    auto const counted = Hardware::Kora::EgressVsiCountersCrpsIndex::counted(
       commonSmInfo()->koraStatus()->fapRevision( fap ).majorRev, counterHwAddr );
    if( !counted || !counted->object || counted->object > Bridging::VlanId::bounds.max ) {
       VEK_TRACE( trace, 2, "updateCounters packet has invalid VSI: ", counted ? counted->object : 0,
          " counterHwAddr: ", counterHwAddr );
-      return std::nullopt;
+      return false;
    }
    IntfId const & intfId = uxoL3IntfTable_->l3IdToIntfId( counted->object );
-   return intfId == IntfId() ? std::nullopt : std::optional( IpCounterKey{ intfId, counted->type } );
+   key = { intfId, counted->type };
+   return intfId != IntfId();
 }
 
 bool EgressIpCounterControlSm::isThere( IntfId const & intfId ) const {

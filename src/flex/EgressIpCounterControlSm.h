@@ -22,8 +22,10 @@ class EgressIpCounterControlSm : public FlexCounterControlSm {
    void clearCounters( Vek::String const & intfName ) override;
    void handleIntfStatus( Nelto::IntfId const & intfId );
 
-   std::optional<IpCounterKey> byEncapsulation( FapId fap, LocalCoreId core, U32 counterHwAddr ) const;
-   std::optional<IpCounterKey> byVsi( FapId fap, U32 counterHwAddr ) const;
+   // What an address counts; false: nothing known.
+   bool byEncapsulation( FapId fap, LocalCoreId core, U32 counterHwAddr, IpCounterKey & key ) const;
+   bool byVsi( FapId fap, U32 counterHwAddr, IpCounterKey & key ) const;
+
    bool isThere( Nelto::IntfId const & intfId ) const;
 
    Vek::Ptr<Bridging::HwEnabled> const bridgingHwEnabled_;

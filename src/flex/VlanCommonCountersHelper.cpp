@@ -19,19 +19,20 @@ VlanCommonCountersHelper::VlanCommonCountersHelper( Vek::Ptr<UxoL3Intf::Table co
 
 void VlanCommonCountersHelper::handleL3Index( Nelto::IntfId const & intfId ) {
    U32 const l3Id = uxoL3IntfTable_->intfIdToL3Id( intfId );
-   if( l3Id < subIntf_.size() && Nelto::SubIntfId::isSubIntfId( intfId ) )
-      subIntf_[ l3Id ] = intfId;
+   if( l3Id < vlans_.size() && Nelto::SubIntfId::isSubIntfId( intfId ) )
+      vlans_[ l3Id ].subIntf = intfId;
 }
 
 void VlanCommonCountersHelper::updateCounterEntry(
    Bridging::VlanId vlanId, bool egressPkt, U64 packets, U64 octets ) {
    VEK_TRACE( trace, 2, "updateCounterEntry vlanId:", vlanId, " egressPkt:", egressPkt, " packets:", packets,
       " octets:", octets );
-   auto const & [ vlanHint, intfHint ] = hints_[ vlanId ][ egressPkt ];
-   counterInc( { vlanId, egressPkt }, { packets, octets }, vlanHint );
-   auto const & intfId = subIntf_[ vlanId ];
+   Vlan const & vlan = vlans_[ vlanId ];
+   auto const & hints = vlan.hints[ egressPkt ];
+   counterInc( { vlanId, egressPkt }, { packets, octets }, hints.vlan );
+   Nelto::IntfId const & intfId = vlan.subIntf;
    if( intfId != Nelto::IntfId() && intfId == uxoL3IntfTable_->l3IdToIntfId( vlanId ) )
-      subIntfCounters_->counterInc( { intfId, egressPkt }, { packets, octets }, intfHint );
+      subIntfCounters_->counterInc( { intfId, egressPkt }, { packets, octets }, hints.subIntf );
 }
 
 void VlanCommonCountersHelper::deleteAllCounterEntries() {

@@ -28,11 +28,17 @@ class VlanCommonCountersHelper : public CountTable<VlanCommonCounterKey> {
    Vek::Ptr<IntfCountTable> const & subIntfCounters() const { return subIntfCounters_; }
 
  private:
+   struct Vlan {
+      Nelto::IntfId subIntf; // it may have left since
+      struct Hints {
+         Plinx::Hint vlan, subIntf;
+      } hints[ 2 ]; // in, out
+   };
+
    void handleL3Index( Nelto::IntfId const & intfId );
 
    Vek::Watch<UxoL3Intf::Table const> const uxoL3IntfTable_;
-   std::vector<Nelto::IntfId> subIntf_ = std::vector<Nelto::IntfId>( 4096 ); // by VLAN; it may have left since
-   std::array<std::array<std::pair<Plinx::Hint, Plinx::Hint>, 2>, 4096> const hints_{}; // into both tables
+   std::vector<Vlan> vlans_ = std::vector<Vlan>( 4096 );
    Vek::Ptr<IntfCountTable> const subIntfCounters_;
 };
 
