@@ -80,21 +80,31 @@ void Drops::handleFetchCount() {
 }
 
 void Drops::handleStart() {
-   for( auto & [ key, its ] : registers_ ) {
-      if( !its.chip )
-         continue;
-      if( its.begun )
-         countedInc( key, its, -its.held );
-      its.begun = false;
-      its.held = left( its );
-      drop( its, 1 );
-   }
+   for( auto & [ key, its ] : registers_ )
+      if( its.chip )
+         begin( key, its );
    takeNewChips();
+}
+
+void Drops::handleReset( FapId fap ) {
+   for( auto & [ key, its ] : registers_ )
+      if( key.first == fap ) {
+         lost_.packets += its.held;
+         begin( key, its );
+      }
+}
+
+void Drops::begin( Key const & key, Register & its ) {
+   if( its.begun )
+      countedInc( key, its, -its.held );
+   its.begun = false;
+   its.held = left( its );
+   drop( its, 1 );
 }
 
 void Drops::handleGone() {
    for( auto & [ key, its ] : registers_ ) {
-      if( !its.chip || !its.chip->goneForGood() )
+      if( !its.chip || !its.chip->goneForGood() || its.chip->hardwarePresent() )
          continue;
       if( its.begun )
          countedInc( key, its, -its.held );

@@ -23,6 +23,7 @@ class Drops : public Traffic {
    Vek::String change() override { return ""; }
    Shown shown() const override;
    void handleGone() override;
+   void handleReset( FapId fap ) override;
    void handleStart() override;
 
  private:
@@ -39,6 +40,7 @@ class Drops : public Traffic {
 
    void handlePortMap();
    void takeNewChips();
+   void begin( Key const & key, Register & its );
    void handleFetchCount();
    void drop( Register & its, U64 packets );
    void countedInc( Key const & key, Register & its, U64 packets );

@@ -46,7 +46,7 @@ void IngressBytes::tell( FapId fap, Fap const & its ) {
 void IngressBytes::handleStart() {
    handlePortMap();
    for( auto & [ fap, its ] : faps_ )
-      its.asked = its.begun = false;
+      begin( its );
 }
 
 void IngressBytes::handlePortMap() {

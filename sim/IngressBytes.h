@@ -23,6 +23,7 @@ class IngressBytes : public Traffic {
    void clear( Vek::String const & ) override {} // is left to those who read
    Vek::String change() override { return ""; }
    Shown shown() const override { return shown_; }
+   void handleReset( FapId fap ) override { begin( faps_.at( fap ) ); }
    void handleStart() override;
 
  private:
@@ -36,6 +37,7 @@ class IngressBytes : public Traffic {
       Bytes taken = bytes; // as of the last poll
    };
 
+   static void begin( Fap & its ) { its.asked = its.begun = false; }
    void tell( FapId fap, Fap const & its );
    void handlePortMap();
    void handlePollCount();

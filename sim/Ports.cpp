@@ -138,12 +138,17 @@ void Ports::lose( Port & port ) {
 }
 
 void Ports::handleGone() {
-   for( auto it = ports_.begin(); it != ports_.end(); )
-      if( it->second.chip->goneForGood() ) {
-         lose( it->second );
-         it = ports_.erase( it );
-      } else
-         ++it;
+   for( auto it = ports_.begin(); it != ports_.end(); ) {
+      auto const its = it++;
+      auto & [ intf, port ] = *its;
+      if( !port.chip->goneForGood() )
+         continue;
+      lose( port );
+      if( port.chip->hardwarePresent() )
+         begin( port, intf );
+      else
+         ports_.erase( its );
+   }
 }
 
 void Ports::handlePortMap() {

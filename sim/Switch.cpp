@@ -191,6 +191,8 @@ void Switch::reset( FapId fap ) {
       traffic->handleGone();
    its->goneIs( 0, 0 );
    its->reset();
+   for( Traffic * const traffic : traffic_ )
+      traffic->handleReset( fap );
    info.genId = ++genId_;
    copInfo_->fapInfoIs( info );
 }

@@ -42,11 +42,12 @@ class Traffic {
    virtual Vek::String change() = 0;                        // something happens to it, by chance: tells what
    virtual Shown shown() const = 0;                         // none while nobody counts them
 
-   virtual void addSome() {}      // things of this kind, where they don't come by themselves
-   virtual void handleClear() {}  // of all that the agent counts, for whichever kind
-   virtual void handleGone() {}   // chips are gone, and what nobody had read goes with them
-   virtual void handleStart() {}  // another agent takes up what the last one has left
-   virtual void handleKilled() {} // the agent is gone; nobody was told of its last change
+   virtual void addSome() {}            // things of this kind, where they don't come by themselves
+   virtual void handleClear() {}        // of all that the agent counts, for whichever kind
+   virtual void handleGone() {}         // chips are gone, and what nobody had read goes with them
+   virtual void handleReset( FapId ) {} // the chip begins anew in its place; before that, it was gone
+   virtual void handleStart() {}        // another agent takes up what the last one has left
+   virtual void handleKilled() {}       // the agent is gone; nobody was told of its last change
 
    Counts const & sent() const { return sent_; } // of this kind, ever
    Counts const & lost() const { return lost_; } // with the cards

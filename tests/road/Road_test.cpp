@@ -239,6 +239,16 @@ struct RandomLife : testing::TestWithParam<U32>, Road {
       return Vek::format( "-%u cards", static_cast<U32>( pulled.size() ) );
    }
 
+   U32 someSlot() { return *std::next( cards.begin(), below( static_cast<U32>( cards.size() ) ) ); }
+
+   Vek::String reset() { // a chip fails alone
+      if( cards.empty() )
+         return "";
+      U32 const slot = someSlot();
+      sw.reset( sw.card( slot ).fap() );
+      return Vek::format( "reset %u", slot );
+   }
+
    Vek::String away() { // a chip misses some accesses, and comes back as it was
       for( auto const & [ fap, name ] : sw.status()->fapName() )
          if( below( 2 ) ) {
@@ -254,12 +264,12 @@ struct RandomLife : testing::TestWithParam<U32>, Road {
    Vek::String coprocessor() { // one that serves a card is away for a while, and not all stays as it is
       if( cards.empty() )
          return "";
-      U32 const slot = *std::next( cards.begin(), below( static_cast<U32>( cards.size() ) ) );
+      U32 const slot = someSlot();
       sw.coprocessorIs( slot, false );
       Vek::String life = Vek::format( "(-cop %u", slot );
       for( U32 changes = below( 3 ); changes; --changes ) {
          forward( below( 10 ) );
-         life += " " + traffic();
+         life += " " + ( below( 5 ) ? traffic() : reset() );
       }
       forward( below( 10 ) );
       sw.coprocessorIs( slot, true );
@@ -319,8 +329,8 @@ struct RandomLife : testing::TestWithParam<U32>, Road {
 };
 
 TEST_P( RandomLife, showsEachPacketOnce ) {
-   play( { &RandomLife::card, &RandomLife::away, &RandomLife::traffic, &RandomLife::traffic, &RandomLife::traffic,
-      &RandomLife::restart } );
+   play( { &RandomLife::card, &RandomLife::away, &RandomLife::reset, &RandomLife::traffic, &RandomLife::traffic,
+      &RandomLife::traffic, &RandomLife::restart } );
 }
 
 // Chips go on counting without them.
