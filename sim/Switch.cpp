@@ -88,7 +88,6 @@ void Switch::makeSlot( U32 slot ) {
    status_->numSystemPhyPortIdsIs( info.slotId, SystemPhyPortId::portsPerSlot );
 }
 
-// Readers may look at the maps only between two changes.
 void Switch::change( std::function<void()> const & body ) {
    status_->portMapValidIs( false );
    tmMapping_->tmMapValidIs( false );

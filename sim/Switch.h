@@ -95,8 +95,9 @@ class Switch : private SchanAccel::CopPort {
 
    // Ports. Where one is: its FAP, core and queues, under whose numbers the chips count.
    KoraTm::PortTmMap port( Nelto::IntfId const & intf ) const;
-   void subIntf( Nelto::IntfId const & intf ); // "Ethernet3/1.10", on a port that is there
-   void move( Nelto::IntfId const & intf );    // to another port of its card
+   void subIntf( Nelto::IntfId const & intf );        // "Ethernet3/1.10", on a port that is there
+   void move( Nelto::IntfId const & intf );           // to another port of its card
+   void change( std::function<void()> const & body ); // the maps, at which nobody may look meanwhile
 
    // Frames on their way through a core, which a feature counts at that address. None: no engine is programmed for
    // it, and they go uncounted.
@@ -161,7 +162,6 @@ class Switch : private SchanAccel::CopPort {
    bool execute( SchanAccel::FapId fap, U32 const * command, U32 words, U32 * response, U32 responseWords ) override;
 
    void makeSlot( U32 slot );
-   void change( std::function<void()> const & body );
    void handleStep( Step kind );
    U16 takeVoqs( U32 count );
    void addPort( Hardware::Kora::SystemPhyPortId id, KoraTm::PortTmMap port );

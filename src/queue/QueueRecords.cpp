@@ -82,11 +82,12 @@ void QueueRecords::handleIngressEntry( Record const & record ) {
    U32 const voq = address >> 1;
    if( voq < firstPortVoq )
       return;
-   if( !tmMapping_->tmMapValid() ) {
+   if( voqs_.empty() ) {
       VEK_TRACE( trace, 0, "handleIngressCrpsEntry", " Skipping because tmMap not valid" );
       return;
    }
-   KoraTm::VoqMap const & its = tmMapping_->voqMap( voq );
+   static KoraTm::VoqMap const none;
+   KoraTm::VoqMap const & its = voq < voqs_.size() ? voqs_[ voq ] : none;
    if( !its.valid || its.tc >= unicastQueues ) {
       VEK_TRACE( trace, 0, "handleIngressCrpsEntry", " Skipping because voqMap not valid for intfId ", its.intfId,
          " tc ", its.tc );
@@ -147,6 +148,11 @@ void QueueRecords::handleEgressTmCrpsEntry( Record const & record ) {
 }
 
 void QueueRecords::handlePortMap() {
+   voqs_.clear();
+   for( auto const & [ voq, its ] : tmMapping_->voqMap() ) {
+      voqs_.resize( std::max<std::size_t>( voqs_.size(), voq + 1u ) );
+      voqs_[ voq ] = its;
+   }
    ports_.clear();
    U32 const faps = koraStatus_->maxFapsInSystem();
    for( auto const & [ port, its ] : tmMapping_->portTmMap() ) {

@@ -76,6 +76,7 @@ class QueueRecords {
    std::array<S32, Hardware::Kora::majorQumran2a_ + 1> egressPacketBytes_; // to be added for each packet, by major
    QueueMem ingressMem_;
    QueueMem egressMem_;
+   std::vector<KoraTm::VoqMap> voqs_; // as last valid: chips go on counting while others are at work on the maps
    std::unordered_map<FapCoreAndQpair, Hardware::Kora::SystemPhyPortId> ports_;
    Place place_;
    std::optional<Sum> sum_; // none yet

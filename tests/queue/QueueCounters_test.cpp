@@ -134,6 +134,16 @@ TEST_F( QueueCounters, aRecordReachesAllWhoShowIt ) {
    EXPECT_EQ( ingress( sumOfGone, 2 * voqDrops - 2 ), 7u );
 }
 
+TEST_F( QueueCounters, countWhileOthersAreAtWorkOnTheMaps ) {
+   sw.change( [ & ] {
+      count( IngressVoq_, 3, 1, voqDrops, 10, 1280 );
+      count( EgressQueue_, 0, 0, 0x202d, 5, 340 );
+   } );
+   EXPECT_EQ( discards->discardCounter( intf ), 15u );
+   EXPECT_EQ( table->intfQueueCounter( intf ).intfQueueStat[ 4 ].pktsDropped, 10u );
+   EXPECT_EQ( lagTotals(), ( std::vector<U64>{ 10, 0, 5, 0 } ) );
+}
+
 // Whatever a chip tells and other agents have mapped costs no more than the record.
 TEST_F( QueueCounters, recordsOfNothingKnownAreDropped ) {
    auto const mapping = sw.entity<KoraTm::TmMapping>( "hardware/kora/tm/mapping" );
@@ -144,6 +154,7 @@ TEST_F( QueueCounters, recordsOfNothingKnownAreDropped ) {
    count( IngressVoq_, 0, 0, voqDrops - 1, 1, 64 );
    for( auto const & odd : { KoraTm::VoqMap{ "", 4, true }, KoraTm::VoqMap{ intf, 9, true } } ) {
       mapping->voqMapIs( voqDrops / 2, odd );
+      mapping->tmMapVersionNumberInc( 1 );
       count( IngressVoq_, 0, 0, voqDrops, 1, 64 );
    }
    count( EgressQueue_, 7, 0, 1, 1, 64 ); // no such FAP

@@ -182,7 +182,7 @@ TEST_P( QueueRoad, eachPacketIsShownOnce ) {
       if( below( 2 ) )
          sw.stop();
       U32 const slot = 1 + below( 2 );
-      switch( below( 7 ) ) {
+      switch( below( 8 ) ) {
       case 0: // what it has dropped on the way in to others' ports stays
          if( sw.status()->fapNameHas( 2 * slot ) )
             sw.pull( slot );
@@ -212,6 +212,13 @@ TEST_P( QueueRoad, eachPacketIsShownOnce ) {
             sw.move( port );
             check( "another speed for " + port.stringValue() );
          }
+         break;
+      case 5:
+         sw.change( [ this ] {
+            queues.send( 20 );
+            sw.run( below( 5 ) );
+         } );
+         check( "the maps take their time" );
          break;
       default:
          check( queues.change() );

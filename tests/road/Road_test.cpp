@@ -3,6 +3,7 @@
 
 #include "agent/AgentFactory.h"
 #include "host/Readers.h"
+#include "koracounters/VoqCounters.h"
 #include "mem/Mem.h"
 #include "sim/Everything.h"
 #include "tests/road/Seeds.h"
@@ -257,8 +258,26 @@ struct RandomLife : testing::TestWithParam<U32>, Road {
                chip->accesses() + below( 30 ), 1 + below( 5 ), below( 2 ) ? Chip::busError : Chip::allOnes );
          }
       forward( 5 );
-      Vek::System::timeIs( Vek::System::currentTime() + below( 1000 ) ); // the machine stands still
       return "away";
+   }
+
+   Vek::String wait() { // while others are at work, operators want no polls, or the whole machine stands still
+      switch( below( 3 ) ) {
+      case 0:
+         sw.change( [ this ] { forward( below( 10 ) ); } );
+         return "maps";
+      case 1: {
+         auto const config = sw.entity<KoraCounters::VoqCounters::Config>( "hardware/kora/counter/voq/config" );
+         Vek::Seconds const period = config->pollPeriod();
+         config->pollPeriodIs( 0 );
+         forward( below( 10 ) );
+         config->pollPeriodIs( period );
+         return "no polls";
+      }
+      default:
+         Vek::System::timeIs( Vek::System::currentTime() + below( 1000 ) );
+         return "standstill";
+      }
    }
 
    Vek::String coprocessor() { // one that serves a card is away for a while, and not all stays as it is
@@ -329,8 +348,8 @@ struct RandomLife : testing::TestWithParam<U32>, Road {
 };
 
 TEST_P( RandomLife, showsEachPacketOnce ) {
-   play( { &RandomLife::card, &RandomLife::away, &RandomLife::reset, &RandomLife::traffic, &RandomLife::traffic,
-      &RandomLife::traffic, &RandomLife::restart } );
+   play( { &RandomLife::card, &RandomLife::away, &RandomLife::wait, &RandomLife::reset, &RandomLife::traffic,
+      &RandomLife::traffic, &RandomLife::traffic, &RandomLife::restart } );
 }
 
 // Chips go on counting without them.
