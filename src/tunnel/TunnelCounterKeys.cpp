@@ -43,15 +43,17 @@ void TunnelCounterKeys::handleCounterKeyMapUpdate( CounterHwKey const & key ) {
       shadow_[ key ] = *index;
       return;
    }
-   if( counterKeyMapTable_ && mayHold( counterKeyMapTable_->entry(), key ) )
+   auto const & entries = counterKeyMapTable_->entry();
+   if( mayHold( entries, key ) )
       return;
    auto const node = shadow_.extract( key );
    if( !node || tunnelCounterKeyIsActive( node.mapped() ) )
       return;
-   for( auto const & [ other, index ] : shadow_ )
-      if( index == node.mapped() )
+   for( auto const & entry : entries ) // a new key of its may not have been told yet
+      if( entry.object == node.mapped() )
          return;
-   gone_( node.mapped() );
+   if( entries.complete() )
+      gone_( node.mapped() );
 }
 
 void TunnelCounterKeys::handleActiveCounterKeyUpdate( CounterIndex const & index ) {

@@ -102,8 +102,8 @@ TEST_F( Tunnels, thatWentWithoutAnAgentAreForgotten ) {
    EXPECT_FALSE( tunnels( greTunnel ) );
 }
 
-// The agent that tells of them has died in the midst of a change, say, right after another one.
-TEST_F( FeatureTest, tunnelsLoseNoCountsToDamage ) {
+// Another process tells of them, many changes at once. In the end it has died in the midst of one.
+TEST_F( FeatureTest, tunnelsKeepTheirCountsWhenTheirKeysChange ) {
    using Entry = Hardware::Kora::CounterHwKeyMapTable::Entry;
    Vek::String const path = "hardware/kora/tunnel/counterkeyinfo/entry", file = Plinx::tablePath( Mem::root(), path );
    Plinx::Map<CounterHwKey, Entry> others;
@@ -115,13 +115,18 @@ TEST_F( FeatureTest, tunnelsLoseNoCountsToDamage ) {
    EgressTunnelCounterControlSm sm( status, common );
    sm.updateCounters( EgressTunnel_, 0, 0, 5, 10, 1000 );
    auto const hear = [] { Vek::activityManager().runUntil( Vek::System::currentTime() + 0.1 ); };
-   others.is( { { 5, 0 }, 3 } );
+   others.del( { 5, 0 } );
+   others.is( { { 6, 0 }, 3 } ); // it moves there
+   hear();
+   EXPECT_TRUE( tunnels( 3 ) );
+
+   others.is( { { 6, 0 }, 3 } );
    Plinx::Mapping const mapping = Mem::mapFile( file, 0 );
-   Plinx::Table<CounterHwKey, Entry>( mapping, file ).head( { 5, 0 } ) = 1000;
+   Plinx::Table<CounterHwKey, Entry>( mapping, file ).head( { 6, 0 } ) = 1000;
    hear();
    EXPECT_TRUE( tunnels( 3 ) );
    others.writerIs( path, 1 );
-   others.del( { 5, 0 } );
+   others.del( { 6, 0 } );
    hear();
    EXPECT_FALSE( tunnels( 3 ) );
 }
