@@ -29,14 +29,14 @@ class AccessListReader { // rules on packets that come, and on those that go
    std::vector<Plinx::ArrayReader<std::uint64_t>> chips_;
 };
 
-class AccessTableReader { // rules that have records instead, in a table for each chip and direction
+class AccessTableReader { // rules that have records instead, in a table for each chip and feature
  public:
    explicit AccessTableReader( std::string const & root ) {
       for( char const tens : { '0', '1' } )
          for( char ones = '0'; ones <= '9'; ++ones )
-            for( char const * const direction : { "-Acl19", "-Acl20" } )
+            for( char const * const feature : features )
                tables_.emplace_back(
-                  root, std::string( "aclCounters/fap" ) + tens + ones + direction + "/aclCounterEntry" );
+                  root, std::string( "aclCounters/fap" ) + tens + ones + feature + "/aclCounterEntry" );
    }
 
    Shown read() {
@@ -44,14 +44,17 @@ class AccessTableReader { // rules that have records instead, in a table for eac
       for( std::size_t table = 0; table != tables_.size(); ++table )
          tables_[ table ].for_each( [ & ]( Record const & record ) {
             Numbers & its = rules[ "rule " + std::to_string( record.key.rule ) ];
-            its.resize( 4 );
-            its[ table % 2 * 2 ] += record.packets;
-            its[ table % 2 * 2 + 1 ] += record.bytes;
+            std::size_t const feature = table % features.size();
+            its.resize( 2 * features.size() );
+            its[ 2 * feature ] += record.packets;
+            its[ 2 * feature + 1 ] += record.bytes;
          } );
       return rules;
    }
 
  private:
+   static constexpr std::array features{ "-Acl19", "-Acl20", "-Acl50" }; // a column each
+
    struct Key {
       std::uint16_t core;
       std::uint32_t rule;

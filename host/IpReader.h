@@ -15,12 +15,14 @@ struct IpKey {
    bool operator==( IpKey const & ) const = default;
 };
 
-class IpReader { // IP packets of both types, and MPLS where it is counted
+class IpReader { // of ports or of sub-interfaces: IP packets of both types, and MPLS where it is counted
  public:
-   IpReader( std::string const & root, std::string const & ip, std::string const & mpls = "" )
+   IpReader(
+      std::string const & root, std::string const & ip, std::string const & mpls = "", bool ofSubIntfs = false )
       : ip_( root, ip + "/current", ip + "/snapshot" ),
         mpls_( root, mpls + "/current", mpls + "/snapshot" ),
-        types_( mpls.empty() ? 1 : 3 ) {}
+        types_( mpls.empty() ? 1 : 3 ),
+        ofSubIntfs_( ofSubIntfs ) {}
 
    Shown read() {
       Shown intfs;
@@ -35,7 +37,11 @@ class IpReader { // IP packets of both types, and MPLS where it is counted
       if( types_ == 3 )
          mpls_.for_each(
             [ & ]( IntfKey const & key, auto const & now, auto const & then ) { add( key, 2, now, then ); } );
-      std::erase_if( intfs, []( auto const & its ) { return its.second == Numbers( its.second.size() ); } );
+      std::erase_if( intfs, [ this ]( auto const & its ) {
+         auto const & [ intf, numbers ] = its;
+         bool const isSubIntf = intf.find( '.' ) != intf.npos;
+         return intf.empty() || isSubIntf != ofSubIntfs_ || numbers == Numbers( numbers.size() );
+      } );
       return intfs;
    }
 
@@ -51,4 +57,5 @@ class IpReader { // IP packets of both types, and MPLS where it is counted
    PairReader<IpKey, Record<IpKey>> ip_;
    PairReader<IntfKey, Record<IntfKey>> mpls_;
    std::uint32_t const types_;
+   bool const ofSubIntfs_;
 };

@@ -38,6 +38,7 @@ class Readers {
       add( "decap group", PublishedReader<AddressKey>( root, "counter/decapGroup" ) );
       add( "VXLAN endpoint", PublishedReader<AddressKey, 6>( root, "counter/vtepDecap" ) );
       add( "IP in", IpReader( root, "counter/ip/IpIngress", "counter/mplsInterfaceIngress" ) );
+      add( "IP in by VLAN", IpReader( root, "counter/ip/IpVsiIngress", "counter/mplsInterfaceIngress", true ) );
       add( "IP out", IpReader( root, "counter/ip/IpEgress" ) );
       add( "congestion marks", MarkReader( root ) );
       add( "sampled flow", FlowReader( root ) );

@@ -8,8 +8,8 @@ namespace Sim {
 // clears their counters, and a rule that has matched nothing isn't seen.
 class Rules : public FlexTraffic {
  public:
-   Rules( Switch & itsSwitch, U32 seed, FeatureId in, FeatureId out )
-      : FlexTraffic( itsSwitch, seed, { "in", "out" }, { in, out } ) {
+   Rules( Switch & itsSwitch, U32 seed, std::vector<char const *> columns, std::vector<FeatureId> features )
+      : FlexTraffic( itsSwitch, seed, std::move( columns ), std::move( features ) ) {
       for( U32 rule = 0; rule != 8; ++rule )
          add( Vek::format( "rule %u", 1000 * rule / 2 ) );
    }
@@ -35,7 +35,7 @@ class Rules : public FlexTraffic {
 class AccessLists : public Rules { // whose rules number their cells: all such features share these
  public:
    AccessLists( Switch & itsSwitch, U32 seed )
-      : Rules( itsSwitch, seed, FlexCounters::AclIngress_, FlexCounters::Acl15_ ) {}
+      : Rules( itsSwitch, seed, { "in", "out" }, { FlexCounters::AclIngress_, FlexCounters::Acl15_ } ) {}
 
    Vek::String kind() const override { return "access list"; }
 
@@ -48,7 +48,8 @@ class AccessLists : public Rules { // whose rules number their cells: all such f
 class AccessTables : public Rules { // the others, with a table for each feature
  public:
    AccessTables( Switch & itsSwitch, U32 seed )
-      : Rules( itsSwitch, seed, FlexCounters::Acl19_, FlexCounters::Acl20_ ) {}
+      : Rules( itsSwitch, seed, { "in", "out", "out (Acl50)" },
+         { FlexCounters::Acl19_, FlexCounters::Acl20_, FlexCounters::Acl50_ } ) {}
 
    Vek::String kind() const override { return "access table"; }
 

@@ -37,6 +37,7 @@ struct Everything { // a line for each kind
    DecapGroups decapGroups{ itsSwitch, seed };
    Vteps vteps{ itsSwitch, seed };
    IpPackets ipPackets{ itsSwitch, seed };
+   SubIntfPackets subIntfPackets{ itsSwitch, seed };
    RoutedPackets routedPackets{ itsSwitch, seed };
    CongestionMarks congestionMarks{ itsSwitch, seed };
    SampledFlows sampledFlows{ itsSwitch, seed };

@@ -17,7 +17,6 @@ class PortTraffic : public PublishedTraffic { // "Ethernet3/1"
  protected:
    Vek::String someObject() override { return ""; }
    void configure( Vek::String const &, bool ) override {}
-   FeatureId feature( Vek::String const &, U32 ) const override { return feature_; }
 
    virtual bool isByPort() const { return true; } // under its number; and it is cleared by itself
 
@@ -30,7 +29,6 @@ class PortTraffic : public PublishedTraffic { // "Ethernet3/1"
    void handlePortMap();
    void handleClearRequest( Vek::String const & what ); // "all", or a port
 
-   FeatureId const feature_;
    std::map<Vek::String, PortMap> ports_;
    Vek::Watch<Hardware::Kora::Status const> const status_;
    Vek::Watch<Hardware::Kora::CliReqConfig const> const clears_;

@@ -116,8 +116,10 @@ class FlexTraffic : public Traffic {
    // Under which number that core counts it; none where it doesn't.
    virtual std::optional<U32> address( Vek::String const & object, U32 column, FapId fap, U32 core ) const = 0;
 
-   // Which feature that is.
-   virtual FeatureId feature( Vek::String const &, U32 column ) const { return features_[ column ]; }
+   // Which feature that is: the column's, unless there is only one.
+   virtual FeatureId feature( Vek::String const &, U32 column ) const {
+      return features_[ column % features_.size() ];
+   }
 
    // What objects show of a feature that is switched off while others are on: what they had, or nothing.
    virtual bool keepsLast( FeatureId ) const { return true; }

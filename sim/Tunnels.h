@@ -76,7 +76,6 @@ class Vteps : public PublishedTraffic { // remote ends of VXLAN tunnels, "10.1.0
 
  private:
    Vek::String someObject() override { return Vek::format( "10.1.0.%u", 1 + below( 5 ) ); }
-   FeatureId feature( Vek::String const &, U32 ) const override { return FlexCounters::VtepDecap_; }
    void configure( Vek::String const & vtep, bool there ) override;
    std::optional<U32> address( Vek::String const & vtep, U32 column, FapId fap, U32 core ) const override;
 };

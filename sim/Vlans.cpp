@@ -18,24 +18,25 @@ void Vlans::configure( Vek::String const & vlan, bool there ) {
 
 void Vlans::requestClear( Vek::String const & what ) { requests_->clearCountersRequestIs( what, switch_.moment() ); }
 
-// ---- Traffic classes ----
+// ---- Routed interfaces ----
 
-VlanClasses::VlanClasses( Switch & itsSwitch, U32 seed )
-   : PublishedTraffic( itsSwitch, seed,
-      { "class 0", "class 1", "class 2", "class 3", "class 4", "class 5", "class 6", "class 7" },
-      { FlexCounters::VlanTcIngress_ } ),
-     config_( switch_.entity<Bridging::Config>( "bridging/config" ) ) {}
-
-void VlanClasses::configure( Vek::String const & intf, bool there ) {
+void RoutedIntfs::configure( Vek::String const & intf, bool there ) {
+   auto const config = switch_.entity<Bridging::Config>( "bridging/config" );
    if( there )
-      config_->internalVlanIs( intf, vlanOf( intf ) );
+      config->internalVlanIs( intf, vlanOf( intf ) );
    else
-      config_->internalVlanDel( intf );
+      config->internalVlanDel( intf );
 }
 
-void VlanClasses::clear( Vek::String const & what ) { // each interface can be cleared by itself
+void RoutedIntfs::clear( Vek::String const & what ) {
    switch_.clear( what );
    beginAnew( what );
+}
+
+std::optional<U32> SubIntfPackets::address( Vek::String const & intf, U32 column, FapId fap, U32 ) const {
+   if( switch_.status()->fapType( fap ) == Hardware::Kora::fapTypeJericho2_ )
+      return 3 * vlanOf( intf ) + column;
+   return vlanOf( intf ) | std::array{ 0, 2, 1 }[ column ] << 12;
 }
 
 } // namespace Sim

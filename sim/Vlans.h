@@ -23,24 +23,47 @@ class Vlans : public FlexTraffic { // by number
    Vek::Ptr<Bridging::VlanCountersCliReq> const requests_;
 };
 
-class VlanClasses : public PublishedTraffic { // what comes on routed "Port-Channel7", by traffic class
+class RoutedIntfs : public PublishedTraffic { // known by their internal VLANs, and cleared by name
  public:
-   VlanClasses( Switch & itsSwitch, U32 seed );
+   using PublishedTraffic::PublishedTraffic;
 
-   Vek::String kind() const override { return "traffic class"; }
    void clear( Vek::String const & what ) override;
 
- private:
-   static U32 vlanOf( Vek::String const & intf ) { return 3300 + Nelto::numberAfter( "Port-Channel", intf ); }
+ protected:
+   virtual U32 vlanOf( Vek::String const & intf ) const = 0;
 
-   Vek::String someObject() override { return Vek::format( "Port-Channel%u", 1 + below( 5 ) ); }
-   FeatureId feature( Vek::String const &, U32 ) const override { return FlexCounters::VlanTcIngress_; }
+ private:
    void configure( Vek::String const & intf, bool there ) override;
+};
+
+class VlanClasses : public RoutedIntfs { // what comes on routed "Port-Channel7", by traffic class
+ public:
+   VlanClasses( Switch & itsSwitch, U32 seed )
+      : RoutedIntfs( itsSwitch, seed,
+         { "class 0", "class 1", "class 2", "class 3", "class 4", "class 5", "class 6", "class 7" },
+         { FlexCounters::VlanTcIngress_ } ) {}
+
+   Vek::String kind() const override { return "traffic class"; }
+
+ private:
+   U32 vlanOf( Vek::String const & intf ) const override { return 3300 + Nelto::numberAfter( "Port-Channel", intf ); }
+   Vek::String someObject() override { return Vek::format( "Port-Channel%u", 1 + below( 5 ) ); }
    std::optional<U32> address( Vek::String const & intf, U32 column, FapId, U32 ) const override {
       return vlanOf( intf ) << 3 | column;
    }
+};
 
-   Vek::Ptr<Bridging::Config> const config_;
+class SubIntfPackets : public RoutedIntfs { // IP packets that come on "Ethernet9/1.7"
+ public:
+   SubIntfPackets( Switch & itsSwitch, U32 seed )
+      : RoutedIntfs( itsSwitch, seed, { "type 1", "type 2", "MPLS" }, { FlexCounters::IpVsiIngress_ } ) {}
+
+   Vek::String kind() const override { return "IP in by VLAN"; }
+
+ private:
+   U32 vlanOf( Vek::String const & intf ) const override { return 3600 + Nelto::numberAfter( "Ethernet9/1.", intf ); }
+   Vek::String someObject() override { return Vek::format( "Ethernet9/1.%u", 1 + below( 5 ) ); }
+   std::optional<U32> address( Vek::String const & intf, U32 column, FapId fap, U32 core ) const override;
 };
 
 } // namespace Sim
