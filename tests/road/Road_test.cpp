@@ -328,8 +328,10 @@ struct RandomLife : testing::TestWithParam<U32>, Road {
    void play( std::vector<Vek::String ( RandomLife::* )()> const & events ) {
       card();
       start();
-      for( Sim::Traffic * const its : sw.traffic() )
-         its->countingIs( below( 3 ) ); // some want the same engines
+      auto kinds = sw.traffic();
+      std::shuffle( kinds.begin(), kinds.end(), random ); // some exclude each other: the first one is counted
+      for( Sim::Traffic * const its : kinds )
+         its->countingIs( below( 3 ) );
       Vek::String life;
       for( U32 step = 0; step != 15 && !HasFailure(); ++step ) {
          life += " " + ( this->*events[ below( static_cast<U32>( events.size() ) ) ] )();
