@@ -8,7 +8,7 @@
 // A published one adds each count to a table that others read; flex/MplsLfibCounterControlSm shows all of it:
 //    CounterPublisher<Key> helper_{ "counter/name" };                  // the tables, by any key
 //    KeyMap<Table> const keyMap_;                                      // what an address stands for, if others tell
-//    constructor:      isPublished( helper_ ); allowedFeatures()->featureIdIs( id )...; handleInitialized();
+//    constructor:      isPublished( helper_ ); handleInitialized( { id... } );
 //    updateCounters(): auto const & its = hints( fap, counterHwAddr ); // which spare the tables a search
 //                      if( auto const key = keyMap_.object( ..., its.object ) )
 //                         helper_.updateCounterEntry( *key, { ... }, its.counts );
@@ -18,7 +18,7 @@
 // A polled one adds up in a CountTable, out of which a polling machine publishes every few seconds, with rates;
 // flex/SviCounterControlSm shows all of it:
 //    class NameCounterControlSm : public PolledFeatureSm<Poller>
-//    constructor:      allowedFeatures()->featureIdIs( id )...; handleInitialized();
+//    constructor:      handleInitialized( { id... } );
 //    updateCounters(): table_.counterInc( key, { ... }, hints( fap, counterHwAddr ).counts );
 //    pollerFactory():  the machine, with the tables' paths and a function that tells an object's counts
 //
@@ -54,8 +54,11 @@ class FlexCounterControlSm : public Vek::Entity {
    // Those of one source and core have all been told. For who sums them up first.
    virtual void countersDone() {}
 
+   std::vector<FeatureId> const & features() const { return features_; } // that it counts
+
  protected:
-   void handleInitialized(); // begins to follow the counter engines
+   // Begins to follow the counter engines: which of its features they count, and of others that it has to do with.
+   void handleInitialized( std::vector<FeatureId> const & features, std::vector<FeatureId> const & others = {} );
 
    // By default the memory is what isPublished().
    virtual void setupCounterMemory();
@@ -69,8 +72,6 @@ class FlexCounterControlSm : public Vek::Entity {
    virtual void clearCounters( Vek::String const & intfName );
 
    void isPublished( Uxo::FlexCounter::PublishedCounters & counters ) { published_.push_back( &counters ); }
-
-   Vek::Ptr<Hardware::Kora::Counters::FeatureIdList> const & allowedFeatures() const { return allowedFeatures_; }
 
    bool isEnabled( FeatureId feature ) const { return enabledFeatures_->featureIdHas( feature ); }
 
@@ -116,7 +117,7 @@ class FlexCounterControlSm : public Vek::Entity {
    Vek::Trace const & trace_;
    Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const counterEngineStatus_;
    Vek::Ptr<FlexCounterCommonSmInfo> const commonSmInfo_;
-   Vek::Ptr<FeatureIdList> const allowedFeatures_ = Vek::make<FeatureIdList>();
+   std::vector<FeatureId> features_;
    Vek::Ptr<FeatureIdList> const enabledFeatures_ = Vek::make<FeatureIdList>();
    std::vector<Uxo::FlexCounter::PublishedCounters *> published_;
    bool counterMemoryInitialized_ = false;

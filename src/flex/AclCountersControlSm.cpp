@@ -17,14 +17,15 @@ AclCountersControlSm::AclCountersControlSm( Vek::Ptr<Hardware::Kora::CounterEngi
    Vek::Ptr<FlexCounterCommonSmInfo> const & common )
    : FlexCounterControlSm( status, common ) {
    VEK_TRACE( trace, 8, "handleInitialized" );
+   std::vector<FeatureId> ids;
    for( FeatureId const feature : AclCountersUtil::aclCountersFeatureIdList()->featureId() ) {
-      allowedFeatures()->featureIdIs( feature );
+      ids.push_back( feature );
       features_.emplace( feature,
          Feature{ CrpsCounters::countersPerEntryForFeature( feature ),
             CrpsCounters::maxCountersPerCoreForFeature( common->koraStatus(), feature ),
             CrpsCounters::memoryStorageTypeForFeature( feature ) == CrpsCounters::packetsAndBytes_ } );
    }
-   handleInitialized();
+   handleInitialized( ids );
 }
 
 // ---- Memory ----

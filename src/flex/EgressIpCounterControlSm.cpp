@@ -46,9 +46,8 @@ EgressIpCounterControlSm::EgressIpCounterControlSm(
      subIntfStatusDir_( entity<SubIntfStatusDir const>( "interface/status/subintf" ), this,
         { { SubIntfStatusDir::intfStatusAttr, &EgressIpCounterControlSm::handleIntfStatus } } ) {
    VEK_ASSERT( ethIntfStatusDir_ );
-   allowedFeatures()->featureIdIs( IpEgress_ );
    isPublished( ipFlexCounters_ );
-   handleInitialized();
+   handleInitialized( { IpEgress_ } );
 }
 
 void EgressIpCounterControlSm::doEnableOrDisableFeature( FeatureId feature ) {

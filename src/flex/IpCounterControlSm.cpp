@@ -31,12 +31,10 @@ IpCounterControlSm::IpCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineSt
      ethIntfStatusDir_( common->ethIntfStatusDir(), this,
         { { EthIntfStatusDir::intfStatusAttr, &IpCounterControlSm::handleIntfStatus } } ) {
    VEK_ASSERT( ethIntfStatusDir_ );
-   for( FeatureId const feature : { IpIngress_, IpVsiIngress_, IpIngress30_ } )
-      allowedFeatures()->featureIdIs( feature );
    isPublished( ipFlexCounters_ );
    isPublished( l3IpFlexCounters_ );
    isPublished( mplsInterfaceIngressCounters_ );
-   handleInitialized();
+   handleInitialized( { IpIngress_, IpVsiIngress_, IpIngress30_ } );
 }
 
 void IpCounterControlSm::doEnableOrDisableFeature( FeatureId feature ) {

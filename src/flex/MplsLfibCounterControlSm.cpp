@@ -21,8 +21,7 @@ MplsLfibCounterControlSm::MplsLfibCounterControlSm(
         { { ClearConfig::clearCountersRequestAttr,
            &MplsLfibCounterControlSm::handleClearCountersOnLabelStackRequest } } ) {
    isPublished( helper_ );
-   allowedFeatures()->featureIdIs( FlexCounters::MplsLfib_ );
-   handleInitialized();
+   handleInitialized( { FlexCounters::MplsLfib_ } );
 }
 
 void MplsLfibCounterControlSm::updateCounters(

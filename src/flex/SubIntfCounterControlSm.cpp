@@ -23,9 +23,7 @@ SubIntfCounterControlSm::SubIntfCounterControlSm( Vek::Ptr<Hardware::Kora::Count
      serviceIntfTypeWinner_(
         entity<YaloExt::ServiceIntfTypeWinner const>( "interface/external/serviceType/winner" ) ),
      subIntfPwStatus_( entity<Interface::SubIntfPwStatus const>( "pseudowire/agent/subintf" ) ) {
-   for( FeatureId const feature : { SubIntfL3Ingress_, SubIntfL3Egress_, SubIntfL2Ingress_, SubIntfL2Egress_ } )
-      allowedFeatures()->featureIdIs( feature );
-   handleInitialized();
+   handleInitialized( { SubIntfL3Ingress_, SubIntfL3Egress_, SubIntfL2Ingress_, SubIntfL2Egress_ } );
 }
 
 void SubIntfCounterControlSm::updateCounters(

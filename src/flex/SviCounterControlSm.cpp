@@ -19,9 +19,7 @@ SviCounterControlSm::SviCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngine
      commonCountersHelper_( commonCountersHelper ),
      egressKeyMap_( common->entityManager(), "hardware/kora/svi/egress/counterkeyinfo" ),
      sviAllFapsCounterInfo_( "KoraCounters/sviAllFapsCounterInfo", 256 ) {
-   allowedFeatures()->featureIdIs( SviIngress_ );
-   allowedFeatures()->featureIdIs( SviEgress_ );
-   handleInitialized();
+   handleInitialized( { SviIngress_, SviEgress_ } );
 }
 
 void SviCounterControlSm::updateCounters(

@@ -17,9 +17,7 @@ VlanCounterControlSm::VlanCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngi
    : PolledFeatureSm( status, common, trace ),
      bridgingHwEnabled_( bridgingHwEnabled ),
      commonCountersHelper_( commonCountersHelper ) {
-   for( FeatureId const feature : { VlanIngress_, VlanEgress_, SubIntfL3Ingress_, SubIntfL3Egress_ } )
-      allowedFeatures()->featureIdIs( feature );
-   handleInitialized();
+   handleInitialized( { VlanIngress_, VlanEgress_ }, { SubIntfL3Ingress_, SubIntfL3Egress_ } );
 }
 
 void VlanCounterControlSm::updateCounters(

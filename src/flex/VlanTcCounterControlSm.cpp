@@ -19,8 +19,7 @@ VlanTcCounterControlSm::VlanTcCounterControlSm( Vek::Ptr<Hardware::Kora::Counter
         uxoL3IntfTable, this, { { UxoL3Intf::Table::intfL3IdAttr, &VlanTcCounterControlSm::handleL3Index } } ) {
    VEK_ASSERT( uxoL3IntfTable_ );
    isPublished( vlanTcCountersHelper_ );
-   allowedFeatures()->featureIdIs( VlanTcIngress_ );
-   handleInitialized();
+   handleInitialized( { VlanTcIngress_ } );
 }
 
 void VlanTcCounterControlSm::updateCounters(

@@ -20,8 +20,7 @@ MaxQueueSizeCounterControlSm::MaxQueueSizeCounterControlSm(
         { { Hardware::Kora::Status::portMapVersionNumberAttr,
            &MaxQueueSizeCounterControlSm::handlePortMapVersion } } ) {
    VEK_TRACE( trace, 1, "MaxQueueSizeCounterControlSm::", "handleInitialized" );
-   allowedFeatures()->featureIdIs( FlexCounters::MaxQueueSize_ );
-   handleInitialized();
+   handleInitialized( { FlexCounters::MaxQueueSize_ } );
 }
 
 void MaxQueueSizeCounterControlSm::setupCounterMemory() {

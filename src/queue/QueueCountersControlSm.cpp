@@ -56,9 +56,7 @@ QueueCountersControlSm::QueueCountersControlSm( Vek::Ptr<Hardware::Kora::Counter
      ethLagIntfConfigDir_( ethLagIntfConfigDir, this,
         { { Interface::EthLagIntfConfigDir::intfConfigAttr, &QueueCountersControlSm::handleLag } } ) {
    VEK_TRACE( trace, 8, "handleInitialized" );
-   for( FeatureId const feature : { FlexCounters::IngressVoq_, FlexCounters::EgressQueue_ } )
-      allowedFeatures()->featureIdIs( feature );
-   handleInitialized();
+   handleInitialized( { FlexCounters::IngressVoq_, FlexCounters::EgressQueue_ } );
 }
 
 // ---- Memory ----

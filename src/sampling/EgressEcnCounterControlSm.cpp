@@ -106,9 +106,8 @@ EgressEcnCounterControlSm::EgressEcnCounterControlSm(
    VEK_ASSERT( koraStatus_ );
    for( auto const & [ major, fapType ] : koraStatus_->supportedFapRevMajor() )
       fapRevEcnCounterData_.emplace( major, FapRevEcnCounterData( major ) );
-   allowedFeatures()->featureIdIs( EgressEcn_ );
    isPublished( ecnCounters_ );
-   handleInitialized();
+   handleInitialized( { EgressEcn_ } );
 }
 
 void EgressEcnCounterControlSm::updateCounters(

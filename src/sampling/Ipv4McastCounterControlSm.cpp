@@ -27,9 +27,8 @@ Ipv4McastCounterControlSm::Ipv4McastCounterControlSm(
            &Ipv4McastCounterControlSm::handleClearCountersOnMrouteRequest } } ),
      updateRatesTimer_( Vek::activityManager().clock(), this, &Ipv4McastCounterControlSm::updateRates ) {
    VEK_ASSERT( rateCounterTable_ && mcastVrfConfig_ );
-   allowedFeatures()->featureIdIs( Ipv4Mcast_ );
    isPublished( mrouteCounters_ );
-   handleInitialized();
+   handleInitialized( { Ipv4Mcast_ } );
 }
 
 void Ipv4McastCounterControlSm::updateCounters(

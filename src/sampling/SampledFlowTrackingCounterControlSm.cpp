@@ -18,9 +18,8 @@ SampledFlowTrackingCounterControlSm::SampledFlowTrackingCounterControlSm(
                        common->entityManager(), "flowtracking/sampled/hwOffload/status", VekPlinx::notified ),
         this, { { HoFlowStatus::hoFlowAttr, &SampledFlowTrackingCounterControlSm::handleHoFlow } } ) {
    VEK_ASSERT( hoFlowStatus_ );
-   allowedFeatures()->featureIdIs( SampledFlowTracking_ );
    isPublished( flowCounters_ );
-   handleInitialized();
+   handleInitialized( { SampledFlowTracking_ } );
 }
 
 void SampledFlowTrackingCounterControlSm::updateCounters(

@@ -50,8 +50,7 @@ SflowAccelCounterControlSm::SflowAccelCounterControlSm(
      chips_( entity<CoprocessorAssociatedInfo const>( "hardware/kora/system/status/coprocessorInfo" ), this,
         { { CoprocessorAssociatedInfo::fapInfoAttr, &SflowAccelCounterControlSm::handleFapInfo } } ) {
    VEK_ASSERT( sflowAccelConfig_ && sflowCounterConfig_ && sflowAccelPPMapping_ && koraStatus_ && chips_ );
-   allowedFeatures()->featureIdIs( SflowAccel_ );
-   handleInitialized();
+   handleInitialized( { SflowAccel_ } );
 }
 
 // ---- Memory ----

@@ -25,9 +25,8 @@ DecapGroupCounterControlSm::DecapGroupCounterControlSm(
         &DecapGroupCounterControlSm::handleDecapIpGone ),
      countersClearConfig_( entity<ClearConfig const>( "hardware/counter/decapGroup/clear/config" ), this,
         { { ClearConfig::clearCountersRequestAttr, &DecapGroupCounterControlSm::handleClearCountersRequest } } ) {
-   allowedFeatures()->featureIdIs( DecapGroup_ );
    isPublished( decapGroupCounters_ );
-   handleInitialized();
+   handleInitialized( { DecapGroup_ } );
 }
 
 void DecapGroupCounterControlSm::setupCounterMemory() {

@@ -46,11 +46,9 @@ EgressTunnelCounterControlSm::EgressTunnelCounterControlSm(
      vxlanClearConfig_( entity<VxlanHwCounter const>( "vxlan/hardware/counter" ), this,
         { { VxlanHwCounter::vtepClearRequestAttr,
            &EgressTunnelCounterControlSm::handleClearCountersOnVtepRequest } } ) {
-   for( FeatureId const feature : { EgressTunnel_, EgressTunnel32_, EgressTunnel28_ } )
-      allowedFeatures()->featureIdIs( feature );
    isPublished( tunnelCounters_ );
    isPublished( policyCounters_ );
-   handleInitialized();
+   handleInitialized( { EgressTunnel_, EgressTunnel32_, EgressTunnel28_ } );
    handleClearAllPolicyCountersRequest();
 }
 

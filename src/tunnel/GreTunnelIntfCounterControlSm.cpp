@@ -18,9 +18,7 @@ GreTunnelIntfCounterControlSm::GreTunnelIntfCounterControlSm(
         trace, "handleIngressCounterKeyMapConfig", "GreTunnelInterface", " intfId: ", this,
         &GreTunnelIntfCounterControlSm::handleIntfGone ),
      egressCounterKeys_( common->entityManager(), trace, this, &GreTunnelIntfCounterControlSm::handleTunnelGone ) {
-   allowedFeatures()->featureIdIs( GreTunnelIntfIngress_ );
-   allowedFeatures()->featureIdIs( GreTunnelIntfEgress_ );
-   handleInitialized();
+   handleInitialized( { GreTunnelIntfIngress_, GreTunnelIntfEgress_ } );
 }
 
 IntfId const & GreTunnelIntfCounterControlSm::tunnelIntfId( CounterIndex index ) {

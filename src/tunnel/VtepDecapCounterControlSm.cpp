@@ -32,11 +32,10 @@ VtepDecapCounterControlSm::VtepDecapCounterControlSm(
      vxlanHwCounter_( entity<VxlanHwCounter const>( "vxlan/hardware/counter" ), this,
         { { VxlanHwCounter::vtepClearRequestAttr, &VtepDecapCounterControlSm::handleVtepClearRequest } } ) {
    VEK_ASSERT( vxlanHwStatusDir_ && herVtepStatusDir_ && vxlanHwCounter_ );
-   allowedFeatures()->featureIdIs( VtepDecap_ );
    isPublished( vtepCounters_ );
    for( auto const & [ intfId, status ] : vxlanHwStatusDir_->vxlanHwStatus() )
       handleVxlanIntf( intfId );
-   handleInitialized();
+   handleInitialized( { VtepDecap_ } );
 }
 
 void VtepDecapCounterControlSm::updateCounters(

@@ -12,9 +12,7 @@ namespace {
 struct Machine : FlexCounterControlSm {
    Machine( Vek::Ptr<CounterEngineStatus const> const & status, std::initializer_list<FeatureId> features )
       : FlexCounterControlSm( status, Vek::make<FlexCounterCommonSmInfo>() ) {
-      for( FeatureId const feature : features )
-         allowedFeatures()->featureIdIs( feature );
-      handleInitialized();
+      handleInitialized( features );
    }
 
    void updateCounters( FeatureId, FapId, LocalCoreId, U32, U64, U64 ) override {}
