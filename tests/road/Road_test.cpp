@@ -330,8 +330,11 @@ struct RandomLife : testing::TestWithParam<U32>, Road {
       start();
       auto kinds = sw.traffic();
       std::shuffle( kinds.begin(), kinds.end(), random ); // some exclude each other: the first one is counted
-      for( Sim::Traffic * const its : kinds )
+      for( Sim::Traffic * const its : kinds ) {
+         if( below( 2 ) )
+            its->addSome();
          its->countingIs( below( 3 ) );
+      }
       Vek::String life;
       for( U32 step = 0; step != 15 && !HasFailure(); ++step ) {
          life += " " + ( this->*events[ below( static_cast<U32>( events.size() ) ) ] )();

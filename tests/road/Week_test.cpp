@@ -58,7 +58,7 @@ struct Week : testing::TestWithParam<bool> {
    void forward( Vek::Seconds duration ) {
       for( ; duration > 0; duration -= 10 ) {
          for( Sim::Traffic * const its : sw.traffic() )
-            its->send( 20 );
+            its->send( 60 ); // so that the first day reaches every page of the tables
          sw.run( 10 );
       }
    }
