@@ -8,8 +8,9 @@ namespace Sim {
 
 using namespace Hardware::Kora;
 
-PortTraffic::PortTraffic( Switch & itsSwitch, U32 seed, std::vector<char const *> columns, FeatureId feature )
-   : PublishedTraffic( itsSwitch, seed, std::move( columns ), { feature } ),
+PortTraffic::PortTraffic( Switch & itsSwitch, U32 seed, std::vector<char const *> columns, FeatureId feature,
+   std::vector<FeatureId> const & others )
+   : PublishedTraffic( itsSwitch, seed, std::move( columns ), { feature }, others ),
      status_( switch_.status(), this, { { Status::portMapVersionNumberAttr, &PortTraffic::handlePortMap } } ),
      clears_( switch_.entity<CliReqConfig>( "hardware/kora/system/config/clireq" ), this,
         { { CliReqConfig::clearCountersRequestAttr, &PortTraffic::handleClearRequest } } ) {}

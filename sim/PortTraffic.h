@@ -9,7 +9,8 @@ namespace Sim {
 
 class PortTraffic : public PublishedTraffic { // "Ethernet3/1"
  public:
-   PortTraffic( Switch & itsSwitch, U32 seed, std::vector<char const *> columns, FeatureId feature );
+   PortTraffic( Switch & itsSwitch, U32 seed, std::vector<char const *> columns, FeatureId feature,
+      std::vector<FeatureId> const & others = {} );
 
    Vek::String change() override { return toggle(); }
    void handleStart() override;
@@ -37,12 +38,14 @@ class PortTraffic : public PublishedTraffic { // "Ethernet3/1"
 class IpPackets : public PortTraffic { // that come
  public:
    IpPackets( Switch & itsSwitch, U32 seed )
-      : PortTraffic( itsSwitch, seed, { "type 1", "type 2", "MPLS" }, FlexCounters::IpIngress_ ) {}
+      : PortTraffic( itsSwitch, seed, { "type 1", "type 2", "MPLS" }, FlexCounters::IpIngress_,
+         { FlexCounters::IpVsiIngress_ } ) {}
 
    Vek::String kind() const override { return "IP in"; }
    Vek::String change() override;
 
  private:
+   bool keepsLast( FeatureId ) const override { return true; } // while sub-interfaces are counted instead
    std::optional<U32> address( Vek::String const & port, U32 column, FapId fap, U32 core ) const override;
 
    Vek::Watch<Hardware::Kora::CliReqConfig const> const clears_{ switch_.entity<Hardware::Kora::CliReqConfig>(

@@ -238,7 +238,7 @@ void FlexTraffic::handleEnabled( FeatureId feature ) {
       return std::find( features.begin(), features.end(), feature ) != features.end();
    };
    bool const isAboutTables = isOneOf( features_ ) || isOneOf( others_ );
-   tablesAre( isAboutTables ? enabled_->featureIdHas( feature ) || isAnyEnabled( features_ ) : tables_ );
+   tablesAre( isAboutTables ? hasTables( feature ) : tables_ );
 }
 
 void FlexTraffic::tablesAre( bool there ) {

@@ -124,6 +124,9 @@ class FlexTraffic : public Traffic {
    // What objects show of a feature that is switched off while others are on: what they had, or nothing.
    virtual bool keepsLast( FeatureId ) const { return true; }
 
+   // Whether people have tables to read, after that feature came or went.
+   virtual bool hasTables( FeatureId ) const { return isAnyEnabled( features_ ) || isAnyEnabled( others_ ); }
+
    virtual bool isCounted( FeatureId feature ) const; // for somebody, as things are now
    bool isAnyEnabled( std::vector<FeatureId> const & features ) const;
 

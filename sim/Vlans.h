@@ -15,6 +15,9 @@ class Vlans : public FlexTraffic { // by number
    Vek::String someObject() override { return std::to_string( 1 + below( 6 ) * 800 ); }
    void configure( Vek::String const & vlan, bool there ) override;
    void requestClear( Vek::String const & what ) override;
+   bool hasTables( FeatureId feature ) const override {
+      return isAnyEnabled( { feature, FlexCounters::VlanIngress_, FlexCounters::VlanEgress_ } );
+   }
    std::optional<U32> address( Vek::String const & vlan, U32, FapId, U32 ) const override {
       return std::stoul( vlan );
    }
@@ -56,13 +59,15 @@ class VlanClasses : public RoutedIntfs { // what comes on routed "Port-Channel7"
 class SubIntfPackets : public RoutedIntfs { // IP packets that come on "Ethernet9/1.7"
  public:
    SubIntfPackets( Switch & itsSwitch, U32 seed )
-      : RoutedIntfs( itsSwitch, seed, { "type 1", "type 2", "MPLS" }, { FlexCounters::IpVsiIngress_ } ) {}
+      : RoutedIntfs( itsSwitch, seed, { "type 1", "type 2", "MPLS" }, { FlexCounters::IpVsiIngress_ },
+         { FlexCounters::IpIngress_ } ) {}
 
    Vek::String kind() const override { return "IP in by VLAN"; }
 
  private:
    U32 vlanOf( Vek::String const & intf ) const override { return 3600 + Nelto::numberAfter( "Ethernet9/1.", intf ); }
    Vek::String someObject() override { return Vek::format( "Ethernet9/1.%u", 1 + below( 5 ) ); }
+   bool keepsLast( FeatureId ) const override { return true; } // while ports are counted instead
    std::optional<U32> address( Vek::String const & intf, U32 column, FapId fap, U32 core ) const override;
 };
 
