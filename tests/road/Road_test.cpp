@@ -331,8 +331,7 @@ struct RandomLife : testing::TestWithParam<U32>, Road {
       auto kinds = sw.traffic();
       std::shuffle( kinds.begin(), kinds.end(), random ); // some exclude each other: the first one is counted
       for( Sim::Traffic * const its : kinds ) {
-         if( below( 2 ) )
-            its->addSome();
+         its->addSome();
          its->countingIs( below( 3 ) );
       }
       Vek::String life;
