@@ -43,7 +43,7 @@ class Agent : public AgentBase::CAgent {
    void computeDmaSize();
    void doCreateSms();
    template<class Sm, class... Inputs>
-   void createFeatureSm( Inputs const &... inputs );
+   void createFeatureSm( std::vector<FeatureId> ids, Inputs const &... inputs );
    void createDebugCounters();
    void createFeatureSms();
    void resolveFeatures();

@@ -1,4 +1,5 @@
-// The counter features: one machine each, with what it needs beside what all features get. They are made in this order.
+// The counter features: one machine each, with the ids that it counts and what it needs beside what all features get.
+// They are made in this order.
 
 #include "agent/CounterAgent.h"
 #include "flex/AclCountersControlSm.h"
@@ -21,40 +22,47 @@
 
 namespace KoraCounters {
 
-using Hardware::Kora::AclCountersUtil;
+using namespace FlexCounters;
 
+// Without those that toggles have switched off.
 template<class Sm, class... Inputs>
-void Agent::createFeatureSm( Inputs const &... inputs ) {
+void Agent::createFeatureSm( std::vector<FeatureId> ids, Inputs const &... inputs ) {
+   std::erase_if( ids, Hardware::Kora::AclCountersUtil::isSwitchedOff );
+   if( ids.empty() )
+      return;
    auto const sm = Vek::make<Sm>( counterEngineStatus(), flexCounterCommonSmInfo(), inputs... );
-   for( FeatureId const id : sm->features() )
-      if( !AclCountersUtil::isSwitchedOff( id ) )
-         flexCounterSmDir()->flexCounterSmTableIs( id, sm );
+   for( FeatureId const id : ids )
+      flexCounterSmDir()->flexCounterSmTableIs( id, sm );
 }
 
 void Agent::createFeatureSms() {
    flexCounterSmDirIs( Vek::make<FlexCounterSmDir>() );
-   createFeatureSm<QueueCountersControlSm>( tmMapping(), trafficClassMapping(), lagConfig(), ethLagIntfConfigDir(),
-      voqStatus(), intfDiscardCounters(), intfQueueCounters() );
+   createFeatureSm<QueueCountersControlSm>( { IngressVoq_, EgressQueue_ }, tmMapping(), trafficClassMapping(),
+      lagConfig(), ethLagIntfConfigDir(), voqStatus(), intfDiscardCounters(), intfQueueCounters() );
    auto const uxoL3IntfTable = uxoL3IntfData()->uxoL3IntfTable();
    auto const vlanCounters = Vek::make<VlanCommonCountersHelper>( uxoL3IntfTable );
-   if( !AclCountersUtil::isSwitchedOff( FlexCounters::AclIngress_ ) )
-      createFeatureSm<AclCountersControlSm>();
-   createFeatureSm<MplsLfibCounterControlSm>();
-   createFeatureSm<EgressTunnelCounterControlSm>();
-   createFeatureSm<Ipv4McastCounterControlSm>();
-   createFeatureSm<IpCounterControlSm>( vlanCounters, bridgingHwEnabled(), uxoL3IntfTable );
-   createFeatureSm<EgressIpCounterControlSm>( bridgingHwEnabled(), uxoL3IntfTable );
-   createFeatureSm<MaxQueueSizeCounterControlSm>();
-   createFeatureSm<SflowAccelCounterControlSm>( ireEventorCounterTable() );
-   createFeatureSm<VlanCounterControlSm>( bridgingHwEnabled(), vlanCounters );
-   createFeatureSm<VlanTcCounterControlSm>( vlanCounters, uxoL3IntfTable );
-   createFeatureSm<SubIntfCounterControlSm>( bridgingHwEnabled(), vlanCounters );
-   createFeatureSm<SviCounterControlSm>( bridgingHwEnabled(), vlanCounters );
-   createFeatureSm<DecapGroupCounterControlSm>();
-   createFeatureSm<VtepDecapCounterControlSm>();
-   createFeatureSm<GreTunnelIntfCounterControlSm>();
-   createFeatureSm<EgressEcnCounterControlSm>( ecnCounterStatus(), trafficClassMapping(), qosSliceHwStatusDir() );
-   createFeatureSm<SampledFlowTrackingCounterControlSm>();
+   createFeatureSm<AclCountersControlSm>(
+      { Acl15_, AclIngress_, Acl46_, Acl50_, Acl42_, Acl47_, PbrIngress_, Acl18_, Acl19_, Acl20_, TapAggIngress_ } );
+   createFeatureSm<MplsLfibCounterControlSm>( { MplsLfib_ } );
+   createFeatureSm<EgressTunnelCounterControlSm>( { EgressTunnel_, EgressTunnel32_, EgressTunnel28_ } );
+   createFeatureSm<Ipv4McastCounterControlSm>( { Ipv4Mcast_ } );
+   createFeatureSm<IpCounterControlSm>(
+      { IpIngress_, IpVsiIngress_, IpIngress30_ }, vlanCounters, bridgingHwEnabled(), uxoL3IntfTable );
+   createFeatureSm<EgressIpCounterControlSm>( { IpEgress_ }, bridgingHwEnabled(), uxoL3IntfTable );
+   createFeatureSm<MaxQueueSizeCounterControlSm>( { MaxQueueSize_ } );
+   createFeatureSm<SflowAccelCounterControlSm>( { SflowAccel_ }, ireEventorCounterTable() );
+   createFeatureSm<VlanCounterControlSm>( { VlanIngress_, VlanEgress_ }, bridgingHwEnabled(), vlanCounters );
+   createFeatureSm<VlanTcCounterControlSm>( { VlanTcIngress_ }, vlanCounters, uxoL3IntfTable );
+   createFeatureSm<SubIntfCounterControlSm>(
+      { SubIntfL2Ingress_, SubIntfL2Egress_, SubIntfL3Ingress_, SubIntfL3Egress_ }, bridgingHwEnabled(),
+      vlanCounters );
+   createFeatureSm<SviCounterControlSm>( { SviIngress_, SviEgress_ }, bridgingHwEnabled(), vlanCounters );
+   createFeatureSm<DecapGroupCounterControlSm>( { DecapGroup_ } );
+   createFeatureSm<VtepDecapCounterControlSm>( { VtepDecap_ } );
+   createFeatureSm<GreTunnelIntfCounterControlSm>( { GreTunnelIntfIngress_, GreTunnelIntfEgress_ } );
+   createFeatureSm<EgressEcnCounterControlSm>(
+      { EgressEcn_ }, ecnCounterStatus(), trafficClassMapping(), qosSliceHwStatusDir() );
+   createFeatureSm<SampledFlowTrackingCounterControlSm>( { SampledFlowTracking_ } );
 }
 
 } // namespace KoraCounters

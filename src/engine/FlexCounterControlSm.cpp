@@ -18,14 +18,11 @@ FlexCounterControlSm::FlexCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngi
      clearCountersRequest_( common ? common->clearCountersRequest() : nullptr, this,
         { { ClearCountersRequest::requestAttr, &FlexCounterControlSm::handleClearCountersRequest } } ) {}
 
-void FlexCounterControlSm::handleInitialized(
-   std::vector<FeatureId> const & features, std::vector<FeatureId> const & others ) {
+void FlexCounterControlSm::handleInitialized( std::vector<FeatureId> const & features ) {
    VEK_TRACE( trace_, 1, "handleInitialized" );
-   features_ = features;
    auto const allowedFeatures = Vek::make<FeatureIdList>();
-   for( auto const * const ids : { &features, &others } )
-      for( FeatureId const feature : *ids )
-         allowedFeatures->featureIdIs( feature );
+   for( FeatureId const feature : features )
+      allowedFeatures->featureIdIs( feature );
    // The list is whole before anybody acts on it: an agent that starts finds its features counting.
    handlerSm_ = Vek::make<CounterEngineStatusHandlerSm>( allowedFeatures, enabledFeatures_, counterEngineStatus_ );
    enabledFeaturesWatch_.notifierIs( enabledFeatures_ );

@@ -54,11 +54,8 @@ class FlexCounterControlSm : public Vek::Entity {
    // Those of one source and core have all been told. For who sums them up first.
    virtual void countersDone() {}
 
-   std::vector<FeatureId> const & features() const { return features_; } // that it counts
-
  protected:
-   // Begins to follow the counter engines: which of its features they count, and of others that it has to do with.
-   void handleInitialized( std::vector<FeatureId> const & features, std::vector<FeatureId> const & others = {} );
+   void handleInitialized( std::vector<FeatureId> const & features ); // follows from now on which of them are counted
 
    // By default the memory is what isPublished().
    virtual void setupCounterMemory();
@@ -117,7 +114,6 @@ class FlexCounterControlSm : public Vek::Entity {
    Vek::Trace const & trace_;
    Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const counterEngineStatus_;
    Vek::Ptr<FlexCounterCommonSmInfo> const commonSmInfo_;
-   std::vector<FeatureId> features_;
    Vek::Ptr<FeatureIdList> const enabledFeatures_ = Vek::make<FeatureIdList>();
    std::vector<Uxo::FlexCounter::PublishedCounters *> published_;
    bool counterMemoryInitialized_ = false;

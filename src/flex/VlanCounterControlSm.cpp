@@ -17,7 +17,7 @@ VlanCounterControlSm::VlanCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngi
    : PolledFeatureSm( status, common, trace ),
      bridgingHwEnabled_( bridgingHwEnabled ),
      commonCountersHelper_( commonCountersHelper ) {
-   handleInitialized( { VlanIngress_, VlanEgress_ }, { SubIntfL3Ingress_, SubIntfL3Egress_ } );
+   handleInitialized( { VlanIngress_, VlanEgress_, SubIntfL3Ingress_, SubIntfL3Egress_ } );
 }
 
 void VlanCounterControlSm::updateCounters(
