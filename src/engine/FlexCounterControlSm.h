@@ -104,6 +104,12 @@ class FlexCounterControlSm : public Vek::Entity {
 
    Vek::Trace const & featureTrace() const { return trace_; }
 
+   void traceCounts( U32 level, FeatureId feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets,
+      U64 octets ) const { // as they come
+      VEK_TRACE( trace_, level, "updateCounters featureId: ", feature, " fapId: ", fap, " coreId: ", core,
+         " counterHwAddr: ", counterHwAddr, " packetCount: ", packets, " octetCount: ", octets );
+   }
+
  private:
    using FeatureIdList = Hardware::Kora::Counters::FeatureIdList;
 

@@ -28,8 +28,7 @@ SubIntfCounterControlSm::SubIntfCounterControlSm( Vek::Ptr<Hardware::Kora::Count
 
 void SubIntfCounterControlSm::updateCounters(
    FeatureId feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) {
-   VEK_TRACE( trace, 8, "updateCounters featureId: ", feature, " fapId: ", fap, " coreId: ", core,
-      " counterHwAddr: ", counterHwAddr, " packetCount: ", packets, " octetCount: ", octets );
+   traceCounts( 8, feature, fap, core, counterHwAddr, packets, octets );
    if( feature == SubIntfL2Ingress_ || feature == SubIntfL2Egress_ ) {
       updateL2Counters( feature == SubIntfL2Egress_, fap, counterHwAddr, packets, octets );
       return;

@@ -24,8 +24,7 @@ SviCounterControlSm::SviCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngine
 
 void SviCounterControlSm::updateCounters(
    FeatureId feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) {
-   VEK_TRACE( trace, 9, "updateCounters featureId: ", feature, " fapId: ", fap, " coreId: ", core,
-      " counterHwAddr: ", counterHwAddr, " packetCount: ", packets, " octetCount: ", octets );
+   traceCounts( 9, feature, fap, core, counterHwAddr, packets, octets );
    auto const & its = hints( fap, counterHwAddr );
    VlanCommonCounterKey key{ {}, feature == SviEgress_ };
    bool routedPkt = true;

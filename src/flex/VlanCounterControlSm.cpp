@@ -22,8 +22,7 @@ VlanCounterControlSm::VlanCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngi
 
 void VlanCounterControlSm::updateCounters(
    FeatureId feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) {
-   VEK_TRACE( trace, 7, "updateCounters featureId: ", feature, " fapId: ", fap, " coreId: ", core,
-      " counterHwAddr: ", counterHwAddr, " packetCount: ", packets, " octetCount: ", octets );
+   traceCounts( 7, feature, fap, core, counterHwAddr, packets, octets );
    VEK_ASSERT( feature == VlanIngress_ || feature == VlanEgress_, "unrecognized featureID in CRPS entry: ", feature );
    VlanCounterAddr const addr{ counterHwAddr };
    if( addr.isValid() )

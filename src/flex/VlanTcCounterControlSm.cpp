@@ -24,8 +24,7 @@ VlanTcCounterControlSm::VlanTcCounterControlSm( Vek::Ptr<Hardware::Kora::Counter
 
 void VlanTcCounterControlSm::updateCounters(
    FeatureId feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) {
-   VEK_TRACE( trace, 9, "updateCounters featureId: ", feature, " fapId: ", fap, " coreId: ", core,
-      " counterHwAddr: ", counterHwAddr, " packetCount: ", packets, " octetCount: ", octets );
+   traceCounts( 9, feature, fap, core, counterHwAddr, packets, octets );
    VEK_ASSERT( feature == VlanTcIngress_ );
    if( !counterMemoryInitialized() ) {
       VEK_TRACE( trace, 2, "updateCounters ignoring CRPS entry VlanTcIngress feature not initialized" );

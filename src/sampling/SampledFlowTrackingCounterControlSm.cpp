@@ -24,8 +24,7 @@ SampledFlowTrackingCounterControlSm::SampledFlowTrackingCounterControlSm(
 
 void SampledFlowTrackingCounterControlSm::updateCounters(
    FeatureId feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) {
-   VEK_TRACE( trace, 7, "updateCounters featureId: ", feature, " fapId: ", fap, " coreId: ", core,
-      " counterHwAddr: ", counterHwAddr, " packetCount: ", packets, " octetCount: ", octets );
+   traceCounts( 7, feature, fap, core, counterHwAddr, packets, octets );
    VEK_ASSERT( feature == SampledFlowTracking_, "unsupported feature ", feature );
    if( !now_ )
       now_ = Vek::System::currentTimeUtc();

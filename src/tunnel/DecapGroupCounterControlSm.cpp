@@ -41,8 +41,7 @@ void DecapGroupCounterControlSm::cleanupCounterMemory() {
 
 void DecapGroupCounterControlSm::updateCounters(
    FeatureId feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) {
-   VEK_TRACE( trace, 9, "updateCounters featureId: ", feature, " fapId: ", fap, " coreId: ", core,
-      " counterHwAddr: ", counterHwAddr, " packetCount: ", packets, " octetCount: ", octets );
+   traceCounts( 9, feature, fap, core, counterHwAddr, packets, octets );
    VEK_ASSERT( feature == DecapGroup_ );
    if( !counterMemoryInitialized() ) {
       VEK_TRACE( trace, 2, "updateCounters ignoring CRPS entry DecapGroup feature not initialized" );

@@ -32,8 +32,7 @@ IntfId const & GreTunnelIntfCounterControlSm::tunnelIntfId( CounterIndex index )
 
 void GreTunnelIntfCounterControlSm::updateCounters(
    FeatureId feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) {
-   VEK_TRACE( trace, 9, "updateCounters featureId: ", feature, " fapId: ", fap, " coreId: ", core,
-      " counterHwAddr: ", counterHwAddr, " packetCount: ", packets, " octetCount: ", octets );
+   traceCounts( 9, feature, fap, core, counterHwAddr, packets, octets );
    auto const & its = hints( fap, counterHwAddr );
    GreTunnelIntfCounterKey key{ {}, feature == GreTunnelIntfEgress_ };
    if( feature == GreTunnelIntfIngress_ ) {

@@ -40,8 +40,7 @@ VtepDecapCounterControlSm::VtepDecapCounterControlSm(
 
 void VtepDecapCounterControlSm::updateCounters(
    FeatureId feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) {
-   VEK_TRACE( trace, 9, "updateCounters featureId: ", feature, " fapId: ", fap, " coreId: ", core,
-      " counterHwAddr: ", counterHwAddr, " packetCount: ", packets, " octetCount: ", octets );
+   traceCounts( 9, feature, fap, core, counterHwAddr, packets, octets );
    if( !counterMemoryInitialized() ) {
       VEK_TRACE( trace, 2, "updateCounters ignoring CRPS entry VTEP counter feature not initialized" );
       return;
