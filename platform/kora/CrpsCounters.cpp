@@ -82,6 +82,13 @@ U32 largest( Vek::Ptr<Status const> const & status, Answer const & answer ) {
    return most;
 }
 
+[[gnu::noinline]] std::array<Vek::Ptr<CrpsCounters const>, std::tuple_size_v<PerMajor>> ofAllMajors() {
+   std::array<Vek::Ptr<CrpsCounters const>, std::tuple_size_v<PerMajor>> made;
+   for( U32 i = 0; i < made.size(); ++i )
+      made[ i ] = Vek::make<CrpsCounters>( static_cast<FapRevMajor>( i ) );
+   return made;
+}
+
 } // namespace
 
 CrpsCounters::CrpsCounters( FapRevMajor major )
@@ -89,12 +96,7 @@ CrpsCounters::CrpsCounters( FapRevMajor major )
      family_( major == majorUnknown_ ? fapTypeUnknown_ : fapRevToFapType( FapRevision{ major } ) ) {}
 
 Vek::Ptr<CrpsCounters const> const & CrpsCounters::crpsCountersFactory( FapRevMajor major ) {
-   static auto const all = [] {
-      std::array<Vek::Ptr<CrpsCounters const>, std::tuple_size_v<PerMajor>> made;
-      for( U32 i = 0; i < made.size(); ++i )
-         made[ i ] = Vek::make<CrpsCounters>( static_cast<FapRevMajor>( i ) );
-      return made;
-   }();
+   static auto const all = ofAllMajors();
    return all[ major < all.size() ? major : majorUnknown_ ];
 }
 

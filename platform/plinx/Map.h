@@ -212,17 +212,22 @@ class Map : public Storage {
 
    U32 placeOf( K const & key, Hint const & hint ) const { // in our own table; `none` or `broken`
       if( hint.slot < table_.capacity() && table_.state( hint.slot ) & table_.present
-         && table_.keyOf( *table_.record( hint.slot ) ) == key )
+         && table_.keyOf( *table_.record( hint.slot ) ) == key ) [[likely]]
          return hint.slot;
-      return hint.slot = table_ ? table_.find( key ) : table_.none;
+      return hint.slot = search( key );
    }
+
+   // The rare ways stand apart, so that the usual one is short enough to be inlined for each record that counts.
+   [[gnu::noinline]] U32 search( K const & key ) const { return table_ ? table_.find( key ) : table_.none; }
 
    // Where the key is, for a change.
    U32 slotOf( K const & key, Hint const & hint = {} ) {
       VEK_ASSERT( !reader_, "not open for writing" );
       U32 const slot = placeOf( key, hint );
-      if( slot != table_.broken )
-         return slot;
+      return slot != table_.broken ? slot : slotOnceTidy( key );
+   }
+
+   [[gnu::noinline]] U32 slotOnceTidy( K const & key ) {
       doCorruptionDetected( "Broken index in " + path_ );
       tidy( table_.present );
       return table_.find( key );

@@ -318,19 +318,7 @@ class TableReader {
             && table_.keyOf( record ) == key )
             return true;
       }
-      while( table_ ) {
-         U32 const links = settled( table_->links );
-         U32 const slot = hint.slot = table_.find( key );
-         if( slot < table_.capacity() && read( slot, record ) && table_.keyOf( record ) == key )
-            return true;
-         std::atomic_thread_fence( std::memory_order_acquire );
-         if( table_->links.load( std::memory_order_relaxed ) != links )
-            continue;
-         if( slot != table_.none )
-            throw Ilvon::CorruptionDetectedException( "Broken index in " + path_ );
-         break;
-      }
-      return false;
+      return search( key, record, hint );
    }
 
    // Gets the first record at or after `slot` and sets `slot` to its place. A walk that goes on with the slot after
@@ -395,12 +383,32 @@ class TableReader {
       K key;
    };
 
+   // The rare ways stand apart, so that a look-up by a right hint is short enough to be inlined.
+   [[gnu::noinline]] bool search( K const & key, R & record, Hint const & hint ) {
+      while( table_ ) {
+         U32 const links = settled( table_->links );
+         U32 const slot = hint.slot = table_.find( key );
+         if( slot < table_.capacity() && read( slot, record ) && table_.keyOf( record ) == key )
+            return true;
+         std::atomic_thread_fence( std::memory_order_acquire );
+         if( table_->links.load( std::memory_order_relaxed ) != links )
+            continue;
+         if( slot != table_.none )
+            throw Ilvon::CorruptionDetectedException( "Broken index in " + path_ );
+         break;
+      }
+      return false;
+   }
+
    // A change takes well under a microsecond, so one that lasts this long was left by a dead writer.
    static constexpr std::chrono::seconds patience{ 1 };
 
    void follow() {
-      if( mapping_ && !reinterpret_cast<FileHeader *>( mapping_.data() )->replaced.load( std::memory_order_acquire ) )
-         return;
+      if( !mapping_ || reinterpret_cast<FileHeader *>( mapping_.data() )->replaced.load( std::memory_order_acquire ) )
+         openAgain();
+   }
+
+   [[gnu::noinline]] void openAgain() {
       table_ = {};
       mapping_ = {};
       stuckAt_ = nullptr;
