@@ -144,9 +144,10 @@ void Ports::handleGone() {
       if( !port.chip->goneForGood() )
          continue;
       lose( port );
-      if( port.chip->hardwarePresent() )
+      if( port.chip->hardwarePresent() ) {
+         handlePublished( port ); // what a poll has read before is counted yet
          begin( port, intf );
-      else
+      } else
          ports_.erase( its );
    }
 }

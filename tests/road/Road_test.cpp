@@ -285,10 +285,12 @@ struct RandomLife : testing::TestWithParam<U32>, Road {
          return "";
       U32 const slot = someSlot();
       sw.coprocessorIs( slot, false );
+      // Not both: who hasn't seen that a chip was reset doesn't begin anew with its ports.
+      auto const accident = below( 2 ) ? &RandomLife::reset : &RandomLife::restart;
       Vek::String life = Vek::format( "(-cop %u", slot );
       for( U32 changes = below( 3 ); changes; --changes ) {
          forward( below( 10 ) );
-         life += " " + ( below( 5 ) ? traffic() : reset() );
+         life += " " + ( below( 5 ) ? traffic() : ( this->*accident )() );
       }
       forward( below( 10 ) );
       sw.coprocessorIs( slot, true );
