@@ -66,8 +66,8 @@ class KeyMap {
    KeyMap( Vek::Ptr<Keldo::EntityManager const> const & entities, Vek::String const & path )
       : table_( mountTable<Table>( entities, path, VekPlinx::reader ) ) {}
 
-   // Null: none. Else it holds until the next call.
-   Object const * object( Key const & key, Plinx::Hint const & hint = {} ) const {
+   // Null: none. Else it holds until the next call. All in one piece, since every record passes through it.
+   [[gnu::flatten]] Object const * object( Key const & key, Plinx::Hint const & hint = {} ) const {
       return table_ && table_->entry().lookup( key, entry_, hint ) && isObject( entry_.object ) ? &entry_.object
                                                                                                 : nullptr;
    }
