@@ -15,7 +15,9 @@ SubIntfCounterControlSm::SubIntfCounterControlSm( Vek::Ptr<Hardware::Kora::Count
    Vek::Ptr<VlanCommonCountersHelper> const & commonCountersHelper )
    : PolledFeatureSm( status, common, trace ),
      bridgingHwEnabled_( bridgingHwEnabled, this, // also for others, who count routed ones, too
-        { { Bridging::HwEnabled::subintfL3CountersEnabledAttr, &SubIntfCounterControlSm::poll } } ),
+        { { Bridging::HwEnabled::subintfL3CountersEnabledAttr, &SubIntfCounterControlSm::poll },
+           { Bridging::HwEnabled::vlanIngressCountersEnabledAttr, &SubIntfCounterControlSm::poll },
+           { Bridging::HwEnabled::vlanEgressCountersEnabledAttr, &SubIntfCounterControlSm::poll } } ),
      commonCountersHelper_( commonCountersHelper ),
      ingressKeyMap_( common->entityManager(), "hardware/kora/l2subintf/ingress/counterkeyinfo/config" ),
      egressKeyMap_( common->entityManager(), "hardware/kora/l2subintf/egress/counterkeyinfo/config" ),
@@ -88,8 +90,10 @@ bool SubIntfCounterControlSm::isBridged( Nelto::IntfId const & intfId ) const {
 
 Uxo::SubIntfCountersSm::Polled SubIntfCounterControlSm::intfStats( Nelto::IntfId const & intfId ) const {
    VEK_TRACE( trace, 9, "getSubIntfCounters intfId: ", intfId );
-   bool const isCounted = isBridged( intfId ) ? bridgingHwEnabled_->subintfL2CountersEnabled()
-                                              : bridgingHwEnabled_->subintfL3CountersEnabled();
+   auto const & enabled = bridgingHwEnabled_.get();
+   bool const vlansAreCounted = enabled->vlanIngressCountersEnabled() || enabled->vlanEgressCountersEnabled();
+   bool const isCounted = isBridged( intfId ) ? enabled->subintfL2CountersEnabled()
+                                              : enabled->subintfL3CountersEnabled() || vlansAreCounted;
    return { intfStatistics( *commonCountersHelper_->subIntfCounters(), intfId ), uncounted( isCounted, isCounted ) };
 }
 

@@ -3,8 +3,8 @@
 // count routed ones by their internal VLAN, and bridged ones, pseudowires among them, under numbers that another agent
 // chooses. All of it adds up by interface, so that one which changes its VLAN or its service counts on.
 //
-// While one direction is counted, the other one keeps what it had. While neither is, as Bridging::HwEnabled tells for
-// routed and for bridged ones, an interface shows 0.
+// While one direction is counted, the other one keeps what it had. While neither is, as Bridging::HwEnabled tells, an
+// interface shows 0. Routed ones are also counted by whoever counts their internal VLANs.
 
 #include "features/Ports.h"
 #include "flex/KeyMap.h"

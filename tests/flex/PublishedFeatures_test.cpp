@@ -234,7 +234,8 @@ TEST_F( PublishedFeatures, subInterfacesShowNothingWhileTheirKindIsNotCounted ) 
    }
    auto const clears = entities->entityIs<Uxo::HwCliConfig>( "hardware/uxo/cliconfig" );
    PublishedIntfs shown( "subintf" );
-   auto const sm = Vek::make<SubIntfCounterControlSm>( status, common, Vek::make<Bridging::HwEnabled>(), common_ );
+   auto const hwEnabled = Vek::make<Bridging::HwEnabled>();
+   auto const sm = Vek::make<SubIntfCounterControlSm>( status, common, hwEnabled, common_ );
 
    constexpr auto in3 = SubIntfL3Ingress_, out3 = SubIntfL3Egress_, in2 = SubIntfL2Ingress_, out2 = SubIntfL2Egress_;
    using Features = std::initializer_list<FeatureId>;
@@ -280,6 +281,14 @@ TEST_F( PublishedFeatures, subInterfacesShowNothingWhileTheirKindIsNotCounted ) 
    countedIs( { out3, in2, out2 } );
    sm->updateCounters( in2, 0, 0, 2, 5, 500 );
    EXPECT_EQ( shown( "Ethernet1.2" ), ( Shown{ 5, 500, 0, 0 } ) );
+
+   // Who counts all VLANs counts those of routed ones, too.
+   hwEnabled->vlanIngressCountersEnabledIs( true );
+   countedIs( { out2 } );
+   common_->updateCounterEntry( 1001, false, 3, 300 );
+   EXPECT_EQ( shown( "Ethernet1.1" ), ( Shown{ 3, 300, 1, 100 } ) );
+   hwEnabled->vlanIngressCountersEnabledIs( false );
+   EXPECT_EQ( shown( "Ethernet1.1" ), Shown() );
 }
 
 // Which flags others see, whatever the order in which features come and go.
