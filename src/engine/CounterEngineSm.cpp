@@ -56,6 +56,12 @@ void CounterEngineSm::handleTimer() {
    VEK_TRACE( engineTrace, 8, "CounterEngineSm::handleTimer" );
    FLIT( perfTestLog(), "perfTest: handleTimer Start" );
    lastPollTime_ = Vek::System::currentTime();
+   portsWereMapped_ |= koraStatus_->portMapValid();
+   if( !portsWereMapped_ ) { // nobody could tell yet whose ports have counted
+      VEK_TRACE( engineTrace, 8, "handleTimer Port map not valid yet" );
+      scheduleNextPoll();
+      return;
+   }
    counterEnginePollStatus_->missedFapDelAll();
    for( auto const & [ name, slot ] : koraStatus_->slotInfo() )
       if( slot.slotType == Hardware::Kora::linecardSlot )

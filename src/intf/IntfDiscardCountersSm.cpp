@@ -1,7 +1,5 @@
 #include "intf/IntfDiscardCountersSm.h"
 
-#include "queue/CountedQueues.h"
-
 namespace KoraCounters {
 
 using Interface::AllEthPhyIntfStatusDir;
@@ -18,6 +16,7 @@ IntfDiscardCountersSm::IntfDiscardCountersSm( Vek::Ptr<AllEthPhyIntfStatusDir co
    Vek::Ptr<CounterEngineAccessor const> const & counterAccessor )
    : intfDiscardCounters_( intfDiscardCounters ),
      counterAccessor_( counterAccessor ),
+     waiting_( *counterAccessor, [ this ]( IntfId const & intfId ) { handleIntf( intfId ); } ),
      intfStatusDir_(
         intfStatusDir, this, { { AllEthPhyIntfStatusDir::intfStatusAttr, &IntfDiscardCountersSm::handleIntf } } ) {
    VEK_TRACE( trace, 0, "IntfDiscardCountersSm::handleInitialized" );
@@ -29,10 +28,10 @@ void IntfDiscardCountersSm::handleIntf( IntfId const & intfId ) {
    VEK_TRACE( trace, 8, "IntfDiscardCountersSm::handleIntf intfId( ", intfId, " )" );
    if( !Nelto::EthIntfId::isEthIntfId( intfId ) )
       VEK_TRACE( trace, 8, "handleIntf not ethernet, skipping intf ", intfId );
-   else if( intfStatusDir_->intfStatus( intfId ) )
-      intfDiscardCounters_->discardCounterIs( intfId, currentDiscardCounter( intfId ) );
-   else
+   else if( !intfStatusDir_->intfStatus( intfId ) )
       intfDiscardCounters_->discardCounterDel( intfId );
+   else if( !waiting_.wait( intfId ) )
+      intfDiscardCounters_->discardCounterIs( intfId, currentDiscardCounter( intfId ) );
 }
 
 U64 IntfDiscardCountersSm::currentDiscardCounter( IntfId const & intfId ) const {

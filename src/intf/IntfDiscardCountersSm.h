@@ -4,7 +4,7 @@
 
 #include "interface/Interfaces.h"
 #include "intf/IntfDiscardCountersAccessor.h"
-#include "queue/CounterEngineAccessor.h"
+#include "queue/CountedQueues.h"
 
 namespace KoraCounters {
 
@@ -20,6 +20,7 @@ class IntfDiscardCountersSm : public Vek::Entity {
 
    Vek::Ptr<IntfDiscardCountersAccessor> const intfDiscardCounters_;
    Vek::Ptr<CounterEngineAccessor const> const counterAccessor_;
+   WaitingIntfs waiting_;
    Vek::Watch<Interface::AllEthPhyIntfStatusDir const> const intfStatusDir_;
 };
 

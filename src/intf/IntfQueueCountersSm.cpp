@@ -22,6 +22,7 @@ IntfQueueCountersSm::IntfQueueCountersSm( Vek::Ptr<AllEthPhyIntfStatusDir const>
      counterAccessor_( counterAccessor ),
      intfConfigDir_( intfConfigDir ),
      globalIntfConfig_( globalIntfConfig ),
+     waiting_( *counterAccessor, [ this ]( IntfId const & intfId ) { handleIntf( intfId ); } ),
      intfStatusDir_(
         intfStatusDir, this, { { AllEthPhyIntfStatusDir::intfStatusAttr, &IntfQueueCountersSm::handleIntf } } ),
      timer_( Vek::activityManager().clock(), this, &IntfQueueCountersSm::handleTimer ) {
@@ -47,6 +48,8 @@ void IntfQueueCountersSm::handleIntf( IntfId const & intfId ) {
       intfQueueCountersAccessor_->deltaCountersDel( intfId );
       return;
    }
+   if( waiting_.wait( intfId ) )
+      return;
    intfQueueCountersAccessor_->deltaCountersIs( intfId, Vek::make<IntfQueueRateCounter>() );
    setCurrentIntfQueueCounter( intfId );
    writerConfig->intfIs( intfId, true );

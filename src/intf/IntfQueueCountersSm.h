@@ -26,6 +26,7 @@ class IntfQueueCountersSm : public Vek::Entity {
    Vek::Ptr<CounterEngineAccessor const> const counterAccessor_;
    Vek::Ptr<Interface::AllEthPhyIntfConfigDir const> const intfConfigDir_;
    Vek::Ptr<Interface::GlobalIntfConfig const> const globalIntfConfig_;
+   WaitingIntfs waiting_;
    Vek::Watch<Interface::AllEthPhyIntfStatusDir const> const intfStatusDir_;
    Vek::Timer timer_;
 };

@@ -47,6 +47,26 @@ U64 droppedPackets( IntfQueueStats const & queues ) {
    return packets;
 }
 
+WaitingIntfs::WaitingIntfs( CounterEngineAccessor const & counters, std::function<void( IntfId const & )> handler )
+   : handler_( std::move( handler ) ),
+     koraStatus_( counters.koraStatus(), this,
+        { { Hardware::Kora::Status::portMapVersionNumberAttr, &WaitingIntfs::handleMaps } } ),
+     tmMapping_(
+        counters.tmMapping(), this, { { KoraTm::TmMapping::tmMapVersionNumberAttr, &WaitingIntfs::handleMaps } } ) {}
+
+bool WaitingIntfs::wait( IntfId const & intfId ) {
+   bool const waits = !mapsAreValid();
+   if( waits )
+      intfs_.insert( intfId );
+   return waits;
+}
+
+void WaitingIntfs::handleMaps() {
+   if( mapsAreValid() )
+      for( IntfId const & intfId : std::exchange( intfs_, {} ) )
+         handler_( intfId );
+}
+
 Hardware::Kora::FapRevision fapRevisionOf( CounterEngineAccessor const & counters, IntfId const & intfId ) {
    auto const & status = counters.koraStatus();
    return status->fapRevision( status->portMap( status->systemPhyPortId( intfId ) ).fapId );

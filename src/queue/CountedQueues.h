@@ -5,6 +5,9 @@
 #include "intf/IntfQueueCountersAccessor.h"
 #include "queue/CounterEngineAccessor.h"
 
+#include <functional>
+#include <set>
+
 namespace KoraCounters {
 
 // On the way in, each chip has queues for every interface. Only what they have dropped is told: the rest goes out.
@@ -12,6 +15,24 @@ IntfQueueStats droppedOnTheWayIn( CounterEngineAccessor const & counters, Nelto:
 IntfQueueStats countedOnTheWayOut( CounterEngineAccessor const & counters, Nelto::IntfId const & intfId );
 
 U64 droppedPackets( IntfQueueStats const & queues );
+
+// Interfaces whose counts can't be told now: others are at work on the maps by which their queues are found. Once the maps
+// are valid, each is handled.
+class WaitingIntfs {
+ public:
+   WaitingIntfs( CounterEngineAccessor const & counters, std::function<void( Nelto::IntfId const & )> handler );
+
+   bool wait( Nelto::IntfId const & intfId ); // false: its counts can be told
+
+ private:
+   void handleMaps();
+   bool mapsAreValid() const { return koraStatus_->portMapValid() && tmMapping_->tmMapValid(); }
+
+   std::function<void( Nelto::IntfId const & )> const handler_;
+   std::set<Nelto::IntfId> intfs_;
+   Vek::Watch<Hardware::Kora::Status const> const koraStatus_;
+   Vek::Watch<KoraTm::TmMapping const> const tmMapping_;
+};
 
 // Of the chip that the interface is on: which of its counters count queues on the way out. Unknown: it is on none yet.
 Hardware::Kora::FapRevision fapRevisionOf( CounterEngineAccessor const & counters, Nelto::IntfId const & intfId );

@@ -215,6 +215,8 @@ TEST_P( QueueRoad, eachPacketIsShownOnce ) {
          break;
       case 5:
          sw.change( [ this ] {
+            if( !sw.agent() )
+               start();
             queues.send( 20 );
             sw.run( below( 5 ) );
          } );
