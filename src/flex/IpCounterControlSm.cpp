@@ -107,12 +107,17 @@ void IpCounterControlSm::updateVsi( FapId fap, U32 counterHwAddr, PacketsAndOcte
       hints( fap, counterHwAddr ).counts );
 }
 
+// What comes late brings back nobody who has gone.
 void IpCounterControlSm::publish( IpFlexCounters & counters, IntfId const & intfId, IpCounterType type,
    PacketsAndOctets const & counts, Plinx::Hint const & hint ) {
+   auto const add = [ & ]( auto & to, auto const & key ) {
+      if( !to.updateKnownEntry( key, counts, hint ) && isThere( intfId ) )
+         to.updateCounterEntry( key, counts );
+   };
    if( type == mpls_ )
-      mplsInterfaceIngressCounters_.updateCounterEntry( intfId, counts, hint );
+      add( mplsInterfaceIngressCounters_, intfId );
    else
-      counters.updateCounterEntry( { intfId, type }, counts, hint );
+      add( counters, IpCounterKey{ intfId, type } );
 }
 
 // ---- Clears, and interfaces that go ----

@@ -88,7 +88,7 @@ TEST_F( IpCounters, routedPacketsLeaveThroughTheirEncapsulationsInterface ) {
    EXPECT_EQ( shown.size(), 3 );
 }
 
-TEST_F( IpCounters, portsThatGoWhileThereIsNoAgentLeaveNoCounts ) {
+TEST_F( IpCounters, portsThatGoLeaveNoCounts ) {
    koraStatus->portMapToIntfIdIs( { 1, 3 }, "Ethernet1" );
    koraStatus->portMapToIntfIdIs( { 1, 4 }, "Ethernet2" );
    PublishedCounts<IpCounterKey> ip( "counter/ip/" + stringValue( IpIngress_ ) );
@@ -106,6 +106,10 @@ TEST_F( IpCounters, portsThatGoWhileThereIsNoAgentLeaveNoCounts ) {
    EXPECT_EQ( mpls( "Ethernet1" ), ( Counts{ 10, 1000 } ) );
    EXPECT_EQ( ip.size(), 2 );
    EXPECT_EQ( mpls.size(), 1 );
+
+   for( U32 const type : { 0, 1, 2 } ) // the chip tells its last counts late
+      sm->updateCounters( IpIngress_, 1, 0, 3 * ( 4 + 1 ) + type, 10, 1000 );
+   EXPECT_EQ( ip.size() + mpls.size(), 3 );
 }
 
 // Features that see the same packets: the ports' counts go first. A wild address costs itself.
