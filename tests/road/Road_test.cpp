@@ -264,7 +264,11 @@ struct RandomLife : testing::TestWithParam<U32>, Road {
    Vek::String wait() { // while others are at work, operators want no polls, or the whole machine stands still
       switch( below( 3 ) ) {
       case 0:
-         sw.change( [ this ] { forward( below( 10 ) ); } );
+         sw.change( [ this ] {
+            if( below( 2 ) )
+               restart();
+            forward( below( 10 ) );
+         } );
          return "maps";
       case 1: {
          auto const config = sw.entity<KoraCounters::VoqCounters::Config>( "hardware/kora/counter/voq/config" );
