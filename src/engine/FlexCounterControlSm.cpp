@@ -30,6 +30,12 @@ void FlexCounterControlSm::handleInitialized( std::vector<FeatureId> const & fea
       doEnableOrDisableFeature( feature );
 }
 
+bool FlexCounterControlSm::isEnabled( FeatureId feature ) const {
+   return counterEngineStatus_->featuresValid()
+      ? Hardware::Kora::Counters::CounterEngineUtils::isFeatureEnabled( *counterEngineStatus_, feature )
+      : enabledFeatures_->featureIdHas( feature );
+}
+
 void FlexCounterControlSm::doEnableOrDisableFeature( FeatureId feature ) {
    VEK_TRACE( trace_, 1, "doEnableOrDisableFeature featureId: ", feature );
    counterMemoryInitializedIs( enabledFeatures() );

@@ -70,7 +70,7 @@ class FlexCounterControlSm : public Vek::Entity {
 
    void isPublished( Uxo::FlexCounter::PublishedCounters & counters ) { published_.push_back( &counters ); }
 
-   bool isEnabled( FeatureId feature ) const { return enabledFeatures_->featureIdHas( feature ); }
+   bool isEnabled( FeatureId feature ) const; // as published: also one that the machine is told of in a moment
 
    U32 enabledFeatures() const { return enabledFeatures_->featureIds(); }
 

@@ -175,6 +175,35 @@ TEST_F( PublishedFeatures, vlanInterfacesCountWhatIsRouted ) {
    EXPECT_EQ( shown( "Vlan100" ), ( Shown{ 1, 64, 0, 0 } ) );
 }
 
+// The agent before was killed while it published which features are counted.
+TEST_F( PublishedFeatures, bothDirectionsCountOnWhoeverIsToldFirst ) {
+   entities->entityIs<Interface::VlanIntfStatusDir>( "interface/status/eth/vlan" )
+      ->intfStatusIs( "Vlan100", Vek::make<Interface::IntfStatus>() );
+   entities->entityIs<Interface::SubIntfStatusDir>( "interface/status/subintf" )
+      ->intfStatusIs( "Ethernet1.1", Vek::make<Interface::SubIntfStatus>() );
+   l3->l3IdIs( "Ethernet1.1", 1001 );
+   keyIs<Hardware::Kora::SviEgressCounterHwKeyMapTable>(
+      "hardware/kora/svi/egress/counterkeyinfo", 0x40, 1, VlanId( 100 ) );
+   PublishedIntfs vlanIntf( "svi" ), subIntf( "subintf" );
+   countedIs( { SviIngress_, SviEgress_, SubIntfL2Ingress_, SubIntfL3Ingress_ } );
+   auto const hwEnabled = Vek::make<Bridging::HwEnabled>();
+   auto svi = Vek::make<SviCounterControlSm>( status, common, hwEnabled, common_ );
+   auto sub = Vek::make<SubIntfCounterControlSm>( status, common, hwEnabled, common_ );
+   svi->updateCounters( SviIngress_, 1, 0, 0x1064, 1, 64 );
+   svi->updateCounters( SviEgress_, 1, 0, 0x40, 2, 128 );
+   sub->updateCounters( SubIntfL3Ingress_, 1, 0, 1001, 3, 192 );
+   for( U32 agent = 0; agent != 2; ++agent ) {
+      EXPECT_EQ( vlanIntf( "Vlan100" ), ( Shown{ 1, 64, 2, 128 } ) );
+      EXPECT_EQ( subIntf( "Ethernet1.1" ), ( Shown{ 3, 192, 0, 0 } ) );
+      svi = nullptr;
+      sub = nullptr;
+      status->featuresValidIs( false );
+      svi = Vek::make<SviCounterControlSm>( status, common, hwEnabled, common_ );
+      sub = Vek::make<SubIntfCounterControlSm>( status, common, hwEnabled, common_ );
+      status->featuresValidIs( true );
+   }
+}
+
 TEST_F( PublishedFeatures, subInterfacesCountOnWhateverTheirVlanOrService ) {
    auto const intfs = entities->entityIs<Interface::SubIntfStatusDir>( "interface/status/subintf" );
    for( char const * intf : { "Ethernet1.1", "Ethernet1.2", "Ethernet1.3" } )
