@@ -26,7 +26,8 @@ using Shown = std::map<Vek::String, Numbers>; // by object
 
 class Traffic {
  public:
-   static constexpr Vek::Seconds quiet = 7; // a poll of the chips, and one of those who publish after it
+   // A poll of the chips, up to five more while one of them waits for others, and one of those who publish after it.
+   static constexpr Vek::Seconds quiet = 12;
 
    Traffic( Switch & itsSwitch, U32 seed );
    virtual ~Traffic();

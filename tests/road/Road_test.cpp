@@ -207,7 +207,7 @@ TEST( Absence, duringAPollDelaysTheBytesOfCores ) {
    road.sw.stop();
    road.sw.coprocessorIs( 3, true );
    road.start();
-   road.check();
+   road.sw.run( 7 );
    Sim::Shown const before = road.readers.read( "ingress core" );
    road.check();
    EXPECT_NE( road.readers.read( "ingress core" ), before );
