@@ -234,9 +234,12 @@ void CounterFetchSm::doPublishCounts() const {
    Vek::Seconds const now = System::currentTime();
    for( auto const & [ fapId, fap ] : faps_ ) {
       auto const & counts = shmemManagerDir_->manager( fapId );
-      if( !counts || !fapInfoDir_.has( fapId ) )
+      if( !counts )
          continue;
+      bool const isAway = !fapInfoDir_.has( fapId );
       for( Sum const & its : fap.revision->sums ) {
+         if( isAway && its.counter.sink != internalDrop_ ) // it may have left after its last drops were read
+            continue;
          VEK_TRACE( trace, 5, "CounterFetchSm::doPublishCounts ", its.counter.name );
          U64 sum = 0;
          for( U32 const index : its.indexes )

@@ -101,7 +101,7 @@ void CounterInterfaceSm::handleFapInfo( U32 fapId ) {
    if( isFirst || std::exchange( known->second, info ) == info )
       return;
    for( auto const & [ intfId, sm ] : Vek::Walk( counterDirSm_ ) )
-      if( !sm->licd().initializing() && sm->licd().placement.fapId == fapId ) {
+      if( sm->licd().placement.fapId == fapId ) {
          restart( intfId );
          in_.status->qualifiedIntfDel( intfId );
       }

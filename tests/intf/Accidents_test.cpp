@@ -51,6 +51,21 @@ TEST_F( IntfAccidents, aPortCountsWithoutItsCoprocessor ) {
    EXPECT_TRUE( port.logs.empty() );
 }
 
+TEST_F( IntfAccidents, aChipResetBeforeItsPortsAreSetUpBeginsAnew ) {
+   startCounting();
+   port.sw.coprocessorIs( 3, false );
+   startCounting(); // an agent that can't set up the port yet
+   port.sw.coprocessorIs( 3, true );
+   port.sw.coprocessorIs( 3, false );
+   port.sw.reset( port.sw.port( port.intf ).fapId );
+   port.count( { { port.inUcastFrames, 1000 } } );
+   port.sw.coprocessorIs( 3, true );
+   port.sw.run( 6 );
+   port.count( { { port.inUcastFrames, 5 } } );
+   port.sw.run( 2 );
+   EXPECT_EQ( port.inUcast(), 5 );
+}
+
 // Nothing from before reaches people, although the first read has missed a register, and whoever reads it then.
 TEST_F( IntfAccidents, aRegisterMissedByTheFirstReadBeginsLater ) {
    port.count( { { port.inUcastFrames, 1000 } } );

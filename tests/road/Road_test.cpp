@@ -213,6 +213,20 @@ TEST( Absence, duringAPollDelaysTheBytesOfCores ) {
    EXPECT_NE( road.readers.read( "ingress core" ), before );
 }
 
+// What has been read of a chip before it leaves is shown, although it never comes back.
+TEST( Absence, duringAPollCostsNoDrops ) {
+   Road road( 1 );
+   road.sw.card( 3, Sim::JerichoB0 );
+   road.start();
+   road.sw.run( 12 );
+   road.everything.drops.send( 5 );
+   road.sw.run( 3.02 ); // the third poll is under way
+   road.sw.coprocessorIs( 3, false );
+   road.sw.run( 1 );
+   road.sw.pull( 3 );
+   road.check();
+}
+
 // What a seed makes of a switch with a few cards, on which everything is counted. An event tells what it did.
 struct RandomLife : testing::TestWithParam<U32>, Road {
    RandomLife() : Road( GetParam() ) {
