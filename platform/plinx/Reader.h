@@ -23,6 +23,7 @@
 #include <array>
 #include <atomic>
 #include <bit>
+#include <cerrno>
 #include <chrono>
 #include <compare>
 #include <concepts>
@@ -138,6 +139,8 @@ class Mapping {
          *this = Mapping( file, static_cast<std::size_t>( status.st_size ), PROT_READ );
       if( file >= 0 )
          close( file );
+      if( data_ && !canRead( 0 ) )
+         *this = {};
    }
 
    Mapping( Mapping && other ) noexcept
@@ -160,6 +163,19 @@ class Mapping {
    std::byte * data() const { return data_; }
 
    std::size_t size() const { return size_; }
+
+   // False: nobody has written that page yet, and the memory file system has no room for it. Whoever looks at it all the
+   // same dies of a bus error.
+   bool canRead( std::size_t offset ) const {
+      constexpr int populateRead = 22; // older kernels refuse it, and older headers have no name for it
+      std::size_t const page = offset & ~( pageSize() - 1 );
+      return madvise( data_ + page, 1, populateRead ) == 0 || errno != EFAULT;
+   }
+
+   static std::size_t pageSize() {
+      static auto const size = static_cast<std::size_t>( sysconf( _SC_PAGESIZE ) );
+      return size;
+   }
 
  private:
    std::byte * data_ = nullptr;
@@ -478,7 +494,7 @@ class ArrayReader {
 
    T operator[]( U32 index ) {
       bool const there = index < size_ && !header()->replaced.load( std::memory_order_relaxed );
-      return there || follow( index ) ? data()[ index ] : T();
+      return ( there || follow( index ) ) && canRead( index ) ? data()[ index ] : T();
    }
 
    U32 size() {
@@ -495,12 +511,20 @@ class ArrayReader {
       if( !mapping_ || header()->replaced || header()->size != size_ ) {
          mapping_ = Mapping( path_ );
          size_ = arraySize<T>( mapping_ ).value_or( 0 );
+         read_.assign( mapping_.size() / Mapping::pageSize() + 1, false );
       }
       return index < size_;
    }
 
+   bool canRead( U32 index ) { // pages that nobody has written have no room of their own yet
+      std::size_t const offset = headerSize + std::size_t{ index } * sizeof( T );
+      auto known = read_[ offset / Mapping::pageSize() ];
+      return known || ( known = mapping_.canRead( offset ) );
+   }
+
    std::string path_;
    Mapping mapping_;
+   std::vector<bool> read_; // each page
    U32 size_ = 0;
 };
 

@@ -493,6 +493,9 @@ TEST( FullFileSystem, costsWhatNoLongerFits ) {
       for( U32 index = 0; index != array.size(); ++index )
          array.is( index, index );
       bool right = fitting > 500 && fitting < 5000 && messages == 1 && array[ 999'999 ] == 999'999;
+      Plinx::ArrayReader<U64> others( Mem::root(), path );
+      for( U32 index = 0; index != others.size(); ++index )
+         right = right && ( others[ index ] == index || others[ index ] == 0 );
 
       table.is( record( 1, 7 ) );
       Reader reader( Mem::root(), path );
