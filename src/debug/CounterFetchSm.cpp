@@ -238,12 +238,12 @@ void CounterFetchSm::doPublishCounts() const {
          continue;
       bool const isAway = !fapInfoDir_.has( fapId );
       for( Sum const & its : fap.revision->sums ) {
-         if( isAway && its.counter.sink != internalDrop_ ) // it may have left after its last drops were read
-            continue;
          VEK_TRACE( trace, 5, "CounterFetchSm::doPublishCounts ", its.counter.name );
          U64 sum = 0;
          for( U32 const index : its.indexes )
             sum += counts->counter( its.counter.snapshot, index );
+         if( isAway && ( its.counter.sink != internalDrop_ || !sum ) ) // drops may have been read before it left
+            continue;
          if( auto const & callback = specialDebugCounters_->callback[ its.counter.sink ] )
             callback( its.counter.name, fapId, sum, now );
       }
