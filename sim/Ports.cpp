@@ -19,6 +19,7 @@ constexpr U32 badFramesOut[] = { 0x7f, 0x80, 0x85 };
 constexpr U32 octetsIn = 0x52;
 constexpr U32 octetsOut = 0x7d;
 constexpr F64 loadInterval = 300;
+constexpr F64 pollDuration = 0.04;
 
 } // namespace
 
@@ -85,12 +86,11 @@ void Ports::handleRead( Chip const * chip, Chip::Place const & place, U64 count 
 
 // ---- What the agent does with them ----
 
-void Ports::handlePublished( Port & port ) {
+void Ports::handlePublished( Port & port, F64 now ) {
    if( port.read.empty() )
       return;
    if( port.begun ) { // the first read tells nothing, nor what was counted before it
       port.discards = port.taken[ discardsIn ];
-      F64 const now = Vek::System::currentTime();
       if( F64 const before = std::exchange( port.published, now ) )
          for( U32 column = 0; column != numColumns; ++column ) {
             F64 const rate = static_cast<F64>( port.taken[ column ] ) / ( now - before );
@@ -106,7 +106,7 @@ void Ports::handlePublished( Port & port ) {
 
 void Ports::handleFetchCount() {
    for( auto & [ intf, port ] : ports_ )
-      handlePublished( port );
+      handlePublished( port, Vek::System::currentTime() );
 }
 
 void Ports::handleStart() {
@@ -145,7 +145,9 @@ void Ports::handleGone() {
          continue;
       lose( port );
       if( port.chip->hardwarePresent() ) {
-         handlePublished( port ); // what a poll has read before is counted yet
+         // What a poll has read before is counted yet: at once if the agent hears of it, else when the poll ends.
+         bool const heard = switch_.isServed( switch_.port( intf ).fapId );
+         handlePublished( port, heard ? Vek::System::currentTime() : polls_->timestampLastPoll() + pollDuration );
          begin( port, intf );
       } else
          ports_.erase( its );
