@@ -1,6 +1,6 @@
 #include "crps/CrpsProgramSm.h"
 
-#include "env/Env.h"
+#include "engine/ProgrammedChips.h"
 #include "vek/Trace.h"
 
 namespace KoraCounters {
@@ -15,19 +15,9 @@ namespace {
 
 Vek::Trace trace( "CrpsProgramSm" );
 
-// Chips of older families may be programmed by another agent.
-bool programsJericho() {
-   static bool const enabled = getToggleState( "KoraCountersProgramSmJericho", "KoraToggles.json", true );
-   return enabled;
-}
-
-bool isSupported( Hardware::Kora::FapType type ) {
-   return programsJericho() || type == Hardware::Kora::fapTypeJericho2_;
-}
-
-bool isSupported( FapRevision revision ) {
-   return programsJericho()
-      || ( revision.majorRev != Hardware::Kora::majorUnknown_ && isSupported( fapRevToFapType( revision ) ) );
+bool isSupported( FapRevision const & revision ) {
+   bool const known = revision.majorRev != Hardware::Kora::majorUnknown_;
+   return programsChipsOf( known ? fapRevToFapType( revision ) : Hardware::Kora::fapTypeUnknown_ );
 }
 
 } // namespace
@@ -79,7 +69,7 @@ void CrpsProgramSm::handleInitialized() {
 }
 
 void CrpsProgramSm::reconcileSlice( Vek::String const & slot, CounterEngineStatusDir & slice ) {
-   bool const served = koraStatus_->slotInfoHas( slot ) && isSupported( koraStatus_->slotInfo( slot ).fapType );
+   bool const served = koraStatus_->slotInfoHas( slot ) && programsChipsOf( koraStatus_->slotInfo( slot ).fapType );
    for( auto const & [ fapName, status ] : slice.counterEngineStatus() ) {
       FapId const fap = koraCmdletRequiredStatus_->fapIdForFapName( fapName );
       bool const reachable = !fap.isNull();

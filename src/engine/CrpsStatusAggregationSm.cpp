@@ -1,6 +1,6 @@
 #include "engine/CrpsStatusAggregationSm.h"
 
-#include "env/Env.h"
+#include "engine/ProgrammedChips.h"
 #include "vek/Trace.h"
 
 #include <set>
@@ -137,9 +137,8 @@ void CrpsStatusAggregationSm::kickReviewAgain() {
 // Where those who program the chips of that family report.
 Vek::Dir const & CrpsStatusAggregationSm::counterEngineStatusDirAgent( FapType fapType ) const {
    VEK_ASSERT( fapType != FapType::fapTypeUnknown_ );
-   bool const byOthers = ( fapType == Hardware::Kora::fapTypeArad_ || fapType == Hardware::Kora::fapTypeJericho_ )
-      && !getToggleState( "KoraCountersProgramSmJericho", "KoraToggles.json", true );
-   return *( byOthers ? counterEngineStatusDirKoraFap_ : counterEngineStatusDirKoraCounters_ ).get();
+   return *( programsChipsOf( fapType ) ? counterEngineStatusDirKoraCounters_ : counterEngineStatusDirKoraFap_ )
+              .get();
 }
 
 bool CrpsStatusAggregationSm::isProgrammed( CounterEngineStatusDir const & sliceDir ) {

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "env/Env.h"
+#include "kora/Revision.h"
+
+namespace KoraCounters {
+
+// Whether this agent programs the counter engines of that family. Another agent may do so on the older ones; it reports
+// in a directory of its own.
+inline bool programsChipsOf( Hardware::Kora::FapType type ) {
+   return type == Hardware::Kora::fapTypeJericho2_
+      || getToggleState( "KoraCountersProgramSmJericho", "KoraToggles.json", true );
+}
+
+} // namespace KoraCounters
