@@ -8,12 +8,7 @@
 
 namespace KoraCounters {
 
-struct GreTunnelIntfCounterKey {
-   Nelto::IntfId intfId;
-   bool egressPkt = false;
-
-   VEK_VALUE( GreTunnelIntfCounterKey, intfId, egressPkt );
-};
+using GreTunnelIntfCounterKey = IntfCountKey;
 
 class GreTunnelIntfCounterControlSm : public PolledFeatureSm<UxoCounters::GreTunnelIntfCountersSm> {
  public:
@@ -35,7 +30,7 @@ class GreTunnelIntfCounterControlSm : public PolledFeatureSm<UxoCounters::GreTun
    void handleTunnelGone( FlexCounters::CounterIndex index );
    void removeCounter( GreTunnelIntfCounterKey const & key );
 
-   CountTable<GreTunnelIntfCounterKey> greTunnelIntfAllFapsCounterInfo_;
+   IntfCountTable greTunnelIntfAllFapsCounterInfo_;
    KeyMapMirror<Hardware::Kora::GreTunnelIntfCounterHwKeyMapTable> ingressCounterKeyMap_;
    TunnelCounterKeys const egressCounterKeys_;
 
