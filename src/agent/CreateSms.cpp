@@ -71,7 +71,7 @@ void Agent::doCreateSms() {
       counterEnginePollStatus(), accessor, entryHandler,
       Vek::Ptr<Vek::Dir const>( counterEngineStatusDirKoraCounters() ) );
    counterQueueSmIs( koraStatus(), tmMapping(), clearCountersRequest(), clearEgressMlagCountersRequest(), voqStatus(),
-      counterEngineStatus(), accessor, debugCliConfig(), internalDropSm() );
+      accessor, debugCliConfig(), internalDropSm() );
    counterInterfaceSmIs( CounterInterfaceInputs{
       .config = intfConfig(),
       .status = intfStatus(),

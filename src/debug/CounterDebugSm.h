@@ -22,8 +22,6 @@ class CounterDebugSm : public Vek::Entity {
       Vek::Ptr<ExternalDebugCounterAccessor const> const & externalCounterAccessor,
       Vek::Ptr<SpecialDebugCounters const> const & specialDebugCounters );
 
-   Vek::Ptr<CounterFetchSm> const & fetchSm() const { return fetchSm_; }
-
  private:
    void handleFapInfo( U32 fapId );
 

@@ -20,16 +20,13 @@ namespace KoraCounters {
 class CounterQueueSm : public Vek::Entity {
  public:
    using ClearEgressMlagCountersRequest = Hardware::Kora::ClearEgressMlagCountersRequest;
-   using CounterEngineStatus = Hardware::Kora::CounterEngineStatus;
    using InternalDropSm = Uxo::Counters::InternalDrop::InternalDropSm;
    using Status = Hardware::Kora::Status;
 
    CounterQueueSm( Vek::Ptr<Status const> const & koraStatus, Vek::Ptr<KoraTm::TmMapping const> const & tmMapping,
       Vek::Ptr<ClearCountersRequest const> const & clearCountersRequest,
       Vek::Ptr<ClearEgressMlagCountersRequest const> const & clearEgressMlagCountersRequest,
-      Vek::Ptr<VoqCounters::Status> const & voqStatus,
-      Vek::Ptr<CounterEngineStatus const> const & counterEngineStatus,
-      Vek::Ptr<CounterEngineAccessor> const & counterAccessor,
+      Vek::Ptr<VoqCounters::Status> const & voqStatus, Vek::Ptr<CounterEngineAccessor> const & counterAccessor,
       Vek::Ptr<Uxo::Counters::CliConfig const> const & cliConfig, Vek::Ptr<InternalDropSm> const & internalDropSm );
 
  private:

@@ -46,7 +46,7 @@ struct Reactor : testing::Test {
 
    void start() {
       sm = nullptr;
-      sm = make<CounterQueueSm>( sw.status(), tmMapping, request, mlagRequest, handled, engines, accessor,
+      sm = make<CounterQueueSm>( sw.status(), tmMapping, request, mlagRequest, handled, accessor,
          make<Uxo::Counters::CliConfig>(),
          make<Uxo::Counters::InternalDrop::InternalDropSm>( make<Uxo::Counters::InternalDrop::Status>() ) );
    }

@@ -253,7 +253,7 @@ TEST_F( OnePort, tellsWhatItsChipDrops ) {
    cliConfig->pollIntervalIs( 1 );
    auto const drops = make<Uxo::Counters::InternalDrop::Status>();
    auto const reactor = make<CounterQueueSm>( status, tmMapping, request, make<ClearEgressMlagCountersRequest>(),
-      make<KoraCounters::VoqCounters::Status>(), engines, accessor, cliConfig,
+      make<KoraCounters::VoqCounters::Status>(), accessor, cliConfig,
       make<Uxo::Counters::InternalDrop::InternalDropSm>( drops ) );
    Vek::activityManager().runUntil( begin );
    EXPECT_EQ( drops->internalDrop().size(), 2u + 8 ) << "those that drop nothing, too";
