@@ -34,6 +34,10 @@ struct IntfQueueRateStat {
 VEK_ID( QueueRateStatIndex, U8, 0, 15,
    "QueueRateStatIndex::value < QueueRateStatIndex::min or > QueueRateStatIndex::max not allowed" );
 
+constexpr U32 queueOf( U32 tc, CrpsCounters::DestinationClass destinationClass ) {
+   return tc + CrpsCounters::trafficClasses() * destinationClass;
+}
+
 using IntfQueueStats = Slots<IntfQueueRateStat, QueueRateStatIndex>;
 
 struct IntfQueueRateCounter : Vek::Entity { // what came since the rates were updated

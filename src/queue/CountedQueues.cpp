@@ -15,7 +15,7 @@ template<class Index>
 void add( IntfQueueStats & queues, Slots<U64, Index> const & slots ) {
    for( U32 first = 0; first != slots.size(); first += 4 ) {
       Index const slot = first;
-      queues[ slot.tc() + trafficClasses * slot.destinationClass() ] += { .bytes = slots[ first + 1 ],
+      queues[ queueOf( slot.tc(), slot.destinationClass() ) ] += { .bytes = slots[ first + 1 ],
          .pkts = slots[ first ],
          .bytesDropped = slots[ first + 3 ],
          .pktsDropped = slots[ first + 2 ] };

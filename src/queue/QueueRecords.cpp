@@ -19,7 +19,6 @@ namespace {
 Vek::Trace trace( "QueueCountersControlSm" );
 
 constexpr U32 firstPortVoq = 96;
-constexpr U32 unicastQueues = 8;
 
 struct Source { // as traces call it
    char const * handler;
@@ -88,7 +87,7 @@ void QueueRecords::handleIngressEntry( Record const & record ) {
    }
    static KoraTm::VoqMap const none;
    KoraTm::VoqMap const & its = voq < voqs_.size() ? voqs_[ voq ] : none;
-   if( !its.valid || its.tc >= unicastQueues ) {
+   if( !its.valid || its.tc >= CrpsCounters::trafficClasses() ) {
       VEK_TRACE( trace, 0, "handleIngressCrpsEntry", " Skipping because voqMap not valid for intfId ", its.intfId,
          " tc ", its.tc );
       return;
@@ -122,7 +121,7 @@ void QueueRecords::handleEgressCrpsEntry( Record const & record ) {
    auto const type = CrpsCounters::egressEntryFinder( record.address, major );
    if( type == CrpsCounters::queues_ || type == CrpsCounters::moreQueues_ )
       add( koraStatus_->portMapToIntfId( { record.fap, index.fapPort() } ),
-         index.tc() + unicastQueues * index.destinationClass(), index.admissionResult(), record, true, 0 );
+         queueOf( index.tc(), index.destinationClass() ), index.admissionResult(), record, true, 0 );
 }
 
 void QueueRecords::handleEgressTmCrpsEntry( Record const & record ) {
@@ -143,8 +142,8 @@ void QueueRecords::handleEgressTmCrpsEntry( Record const & record ) {
          " with intfId ", port->intfId, ", numQPairs ", port->numQPairs, ", tcLsb ", index.tcLsb() );
       return;
    }
-   add( port->intfId, tc + unicastQueues * index.destinationClass(), index.admissionResult(), record, true,
-      port->numQPairs );
+   add(
+      port->intfId, queueOf( tc, index.destinationClass() ), index.admissionResult(), record, true, port->numQPairs );
 }
 
 void QueueRecords::handlePortMap() {
