@@ -7,8 +7,7 @@ namespace KoraCounters {
 
 using Hardware::Kora::FapRevision;
 
-// Ports of other revisions, Arad A0 and Jericho2c Plus, aren't read: their interfaces
-// show no packets.
+// Ports of other revisions, Arad A0 and Jericho2c Plus, aren't read: their interfaces show no packets.
 void Agent::populateIntfCounterRegs() {
    intfCounterRegDirIs();
    for( FapRevision const & revision : { FapRevision::fapRevAradB0(), FapRevision::fapRevAradB1(),
