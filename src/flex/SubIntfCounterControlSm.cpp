@@ -2,6 +2,9 @@
 
 #include "flex/VlanCounterAddr.h"
 
+#include <algorithm>
+#include <span>
+
 namespace KoraCounters {
 
 using namespace FlexCounters;
@@ -14,10 +17,9 @@ SubIntfCounterControlSm::SubIntfCounterControlSm( Vek::Ptr<Hardware::Kora::Count
    Vek::Ptr<FlexCounterCommonSmInfo> const & common, Vek::Ptr<Bridging::HwEnabled> const & bridgingHwEnabled,
    Vek::Ptr<VlanCommonCountersHelper> const & commonCountersHelper )
    : PolledFeatureSm( status, common, trace ),
-     bridgingHwEnabled_( bridgingHwEnabled, this, // also for others, who count routed ones, too
-        { { Bridging::HwEnabled::subintfL3CountersEnabledAttr, &SubIntfCounterControlSm::poll },
-           { Bridging::HwEnabled::vlanIngressCountersEnabledAttr, &SubIntfCounterControlSm::poll },
-           { Bridging::HwEnabled::vlanEgressCountersEnabledAttr, &SubIntfCounterControlSm::poll } } ),
+     published_( status, this,
+        { { Hardware::Kora::CounterEngineStatus::featuresValidAttr, &SubIntfCounterControlSm::handlePublished } } ),
+     bridgingHwEnabled_( bridgingHwEnabled ),
      commonCountersHelper_( commonCountersHelper ),
      ingressKeyMap_( common->entityManager(), "hardware/kora/l2subintf/ingress/counterkeyinfo/config" ),
      egressKeyMap_( common->entityManager(), "hardware/kora/l2subintf/egress/counterkeyinfo/config" ),
@@ -59,8 +61,7 @@ void SubIntfCounterControlSm::updateL2Counters( bool egress, FapId fap, U32 coun
 }
 
 void SubIntfCounterControlSm::updateHwEnabled() {
-   poll(); // what came until now belongs to what was shown until now
-   auto const & enabled = bridgingHwEnabled_.get();
+   auto const & enabled = bridgingHwEnabled_;
    enabled->subintfIngressCountersEnabledIs( isEnabled( SubIntfL3Ingress_ ) );
    enabled->subintfEgressCountersEnabledIs( isEnabled( SubIntfL3Egress_ ) );
    updateSubIntfL3CountersEnabled( enabled );
@@ -88,13 +89,23 @@ bool SubIntfCounterControlSm::isBridged( Nelto::IntfId const & intfId ) const {
       || ( subIntfPwStatus_ && subIntfPwStatus_->subIntfHas( intfId ) );
 }
 
+void SubIntfCounterControlSm::handlePublished() {
+   if( published_->featuresValid() )
+      poll(); // others count routed ones, too
+}
+
+bool SubIntfCounterControlSm::isCounted( Nelto::IntfId const & intfId ) const {
+   static constexpr FeatureId routed[] = { SubIntfL3Ingress_, SubIntfL3Egress_, VlanIngress_, VlanEgress_,
+      IpVsiIngress_, IpEgress_, SviIngress_, SviEgress_, VlanTcIngress_ };
+   static constexpr FeatureId bridged[] = { SubIntfL2Ingress_, SubIntfL2Egress_ };
+   auto const & features = isBridged( intfId ) ? std::span<FeatureId const>( bridged ) : routed;
+   return std::any_of( features.begin(), features.end(), [ this ]( FeatureId its ) { return isEnabled( its ); } );
+}
+
 Uxo::SubIntfCountersSm::Polled SubIntfCounterControlSm::intfStats( Nelto::IntfId const & intfId ) const {
    VEK_TRACE( trace, 9, "getSubIntfCounters intfId: ", intfId );
-   auto const & enabled = bridgingHwEnabled_.get();
-   bool const vlansAreCounted = enabled->vlanIngressCountersEnabled() || enabled->vlanEgressCountersEnabled();
-   bool const isCounted = isBridged( intfId ) ? enabled->subintfL2CountersEnabled()
-                                              : enabled->subintfL3CountersEnabled() || vlansAreCounted;
-   return { intfStatistics( *commonCountersHelper_->subIntfCounters(), intfId ), uncounted( isCounted, isCounted ) };
+   bool const counted = isCounted( intfId );
+   return { intfStatistics( *commonCountersHelper_->subIntfCounters(), intfId ), uncounted( counted, counted ) };
 }
 
 } // namespace KoraCounters

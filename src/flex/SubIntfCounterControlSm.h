@@ -3,8 +3,9 @@
 // count routed ones by their internal VLAN, and bridged ones, pseudowires among them, under numbers that another agent
 // chooses. All of it adds up by interface, so that one which changes its VLAN or its service counts on.
 //
-// While one direction is counted, the other one keeps what it had. While neither is, as Bridging::HwEnabled tells, an
-// interface shows 0. Routed ones are also counted by whoever counts their internal VLANs.
+// While one direction is counted, the other one keeps what it had. While neither is, an interface shows 0. Routed ones
+// are also counted by whoever counts their internal VLANs. That goes by what is published, since features that come and
+// go together are told of it one after the other.
 
 #include "features/Ports.h"
 #include "flex/KeyMap.h"
@@ -28,10 +29,13 @@ class SubIntfCounterControlSm : public PolledFeatureSm<Uxo::SubIntfCountersSm> {
    Vek::Ptr<Uxo::SubIntfCountersSm> pollerFactory() override;
    void updateHwEnabled() override;
    void updateL2Counters( bool egress, FapId fap, U32 counterHwAddr, U64 packets, U64 octets );
+   void handlePublished();
    bool isBridged( Nelto::IntfId const & intfId ) const;
+   bool isCounted( Nelto::IntfId const & intfId ) const; // in any direction
    Uxo::SubIntfCountersSm::Polled intfStats( Nelto::IntfId const & intfId ) const;
 
-   Vek::Watch<Bridging::HwEnabled> const bridgingHwEnabled_;
+   Vek::Watch<Hardware::Kora::CounterEngineStatus const> const published_;
+   Vek::Ptr<Bridging::HwEnabled> const bridgingHwEnabled_;
    Vek::Ptr<VlanCommonCountersHelper> const commonCountersHelper_;
    KeyMap<KeyMapTable> const ingressKeyMap_;
    KeyMap<KeyMapTable> const egressKeyMap_;

@@ -3,6 +3,7 @@
 #include "flex/MplsLfibCounterControlSm.h"
 #include "flex/SubIntfCounterControlSm.h"
 #include "flex/SviCounterControlSm.h"
+#include "flex/VlanCounterControlSm.h"
 #include "flex/VlanTcCounterControlSm.h"
 #include "tests/flex/FeatureTest.h"
 #include "tests/flex/Published.h"
@@ -263,8 +264,7 @@ TEST_F( PublishedFeatures, subInterfacesShowNothingWhileTheirKindIsNotCounted ) 
    }
    auto const clears = entities->entityIs<Uxo::HwCliConfig>( "hardware/uxo/cliconfig" );
    PublishedIntfs shown( "subintf" );
-   auto const hwEnabled = Vek::make<Bridging::HwEnabled>();
-   auto const sm = Vek::make<SubIntfCounterControlSm>( status, common, hwEnabled, common_ );
+   auto const sm = Vek::make<SubIntfCounterControlSm>( status, common, Vek::make<Bridging::HwEnabled>(), common_ );
 
    constexpr auto in3 = SubIntfL3Ingress_, out3 = SubIntfL3Egress_, in2 = SubIntfL2Ingress_, out2 = SubIntfL2Egress_;
    using Features = std::initializer_list<FeatureId>;
@@ -312,12 +312,32 @@ TEST_F( PublishedFeatures, subInterfacesShowNothingWhileTheirKindIsNotCounted ) 
    EXPECT_EQ( shown( "Ethernet1.2" ), ( Shown{ 5, 500, 0, 0 } ) );
 
    // Who counts all VLANs counts those of routed ones, too.
-   hwEnabled->vlanIngressCountersEnabledIs( true );
+   U64 packets = 0;
+   for( FeatureId const feature : { VlanIngress_, VlanTcIngress_, SviIngress_ } ) {
+      countedIs( { feature, out2 } );
+      common_->updateCounterEntry( 1001, false, 3, 300 );
+      packets += 3;
+      EXPECT_EQ( shown( "Ethernet1.1" ), ( Shown{ packets, 100 * packets, 1, 100 } ) );
+   }
    countedIs( { out2 } );
-   common_->updateCounterEntry( 1001, false, 3, 300 );
-   EXPECT_EQ( shown( "Ethernet1.1" ), ( Shown{ 3, 300, 1, 100 } ) );
-   hwEnabled->vlanIngressCountersEnabledIs( false );
    EXPECT_EQ( shown( "Ethernet1.1" ), Shown() );
+}
+
+// The machines are told one after the other.
+TEST_F( PublishedFeatures, routedSubInterfacesKeepTheirCountsWhenOthersTakeOver ) {
+   entities->entityIs<Interface::SubIntfStatusDir>( "interface/status/subintf" )
+      ->intfStatusIs( "Ethernet1.1", Vek::make<Interface::SubIntfStatus>() );
+   l3->l3IdIs( "Ethernet1.1", 1001 );
+   PublishedIntfs shown( "subintf" );
+   auto const hwEnabled = Vek::make<Bridging::HwEnabled>();
+   auto const vlans = Vek::make<VlanCounterControlSm>( status, common, hwEnabled, common_ );
+   auto const sm = Vek::make<SubIntfCounterControlSm>( status, common, hwEnabled, common_ );
+   countedIs( { VlanIngress_, SubIntfL2Ingress_ } );
+   vlans->updateCounters( VlanIngress_, 0, 0, 1001, 5, 500 );
+   for( FeatureId const feature : { SubIntfL3Ingress_, VlanIngress_ } ) {
+      countedIs( { feature, SubIntfL2Ingress_ } );
+      EXPECT_EQ( shown( "Ethernet1.1" ), ( Shown{ 5, 500, 0, 0 } ) ) << feature;
+   }
 }
 
 // Which flags others see, whatever the order in which features come and go.
