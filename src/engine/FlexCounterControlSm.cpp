@@ -26,8 +26,15 @@ void FlexCounterControlSm::handleInitialized( std::vector<FeatureId> const & fea
    // The list is whole before anybody acts on it: an agent that starts finds its features counting.
    handlerSm_ = Vek::make<CounterEngineStatusHandlerSm>( allowedFeatures, enabledFeatures_, counterEngineStatus_ );
    enabledFeaturesWatch_.notifierIs( enabledFeatures_ );
+   hadCounterMemory_.writerIs( "KoraCounters/counterMemory" + stringValue( features.front() ) );
+   hadCounterMemory_.resize( 1 );
    for( FeatureId const feature : enabledFeatures_->featureId() )
       doEnableOrDisableFeature( feature );
+   if( counterEngineStatus_->featuresValid() && !enabledFeatures()
+      && hadCounterMemory_[ 0 ] ) { // of an agent that was killed before it could clean up
+      counterMemoryInitializedIs( true );
+      counterMemoryInitializedIs( false );
+   }
 }
 
 bool FlexCounterControlSm::isEnabled( FeatureId feature ) const {
@@ -45,10 +52,13 @@ void FlexCounterControlSm::counterMemoryInitializedIs( bool wanted ) {
    if( wanted == counterMemoryInitialized_ )
       return;
    try {
-      if( wanted )
+      if( wanted ) {
+         hadCounterMemory_.is( 0, true );
          setupCounterMemory();
-      else
+      } else {
          cleanupCounterMemory();
+         hadCounterMemory_.is( 0, false );
+      }
       counterMemoryInitialized_ = wanted;
    } catch( std::exception const & error ) {
       VEK_TRACE( trace_, 0, wanted ? "setupCounterMemory" : "cleanupCounterMemory", " failed: ", error.what() );

@@ -123,6 +123,7 @@ class FlexCounterControlSm : public Vek::Entity {
    Vek::Ptr<FeatureIdList> const enabledFeatures_ = Vek::make<FeatureIdList>();
    std::vector<Uxo::FlexCounter::PublishedCounters *> published_;
    bool counterMemoryInitialized_ = false;
+   Plinx::Array<U32> hadCounterMemory_;     // one flag, for the next agent
    static constexpr U32 numHints = 1 << 14; // any number does
    std::vector<Hints> const hints_ = std::vector<Hints>( numHints );
    Vek::Ptr<Hardware::Kora::CounterEngineStatusHandlerSm> handlerSm_; // keeps the list of enabled features

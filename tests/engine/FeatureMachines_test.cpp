@@ -1,5 +1,6 @@
 #include "engine/FlexCounterAgentSm.h"
 #include "engine/FlexCounterControlSm.h"
+#include "tests/plinx/SharedRoot.h"
 
 #include <gtest/gtest.h>
 
@@ -45,6 +46,7 @@ struct FeatureMachines : testing::Test {
       return { { Counters::ingressFlex_, static_cast<U16>( feature ) }, fapTypeJericho2_ };
    }
 
+   SharedRoot root;
    Vek::Ptr<CounterEngineStatus> const status = Vek::make<CounterEngineStatus>();
 };
 
@@ -75,7 +77,7 @@ TEST_F( FeatureMachines, aSetUpThatFailsCostsItsFeatureAlone ) {
 }
 
 TEST_F( FeatureMachines, whatCountsL3SubInterfaces ) {
-   auto const machine = Vek::make<Machine>( status, std::initializer_list<FeatureId>{} );
+   auto const machine = Vek::make<Machine>( status, std::initializer_list<FeatureId>{ SviIngress_ } );
    allocate( VlanIngress_ );
    allocate( IpIngress_ );
    EXPECT_FALSE( machine->anySubIntfL3CounterFeatureEnabled() );

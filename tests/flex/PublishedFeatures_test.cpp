@@ -205,6 +205,34 @@ TEST_F( PublishedFeatures, bothDirectionsCountOnWhoeverIsToldFirst ) {
    }
 }
 
+// The agent before was killed when features had been switched off, but their counts were still there.
+TEST_F( PublishedFeatures, whatIsSwitchedOffLeavesNothingToTheNextAgent ) {
+   entities->entityIs<Interface::SubIntfStatusDir>( "interface/status/subintf" )
+      ->intfStatusIs( "Ethernet1.1", Vek::make<Interface::SubIntfStatus>() );
+   l3->l3IdIs( "Ethernet1.1", 1001 );
+   PublishedIntfs polled( "subintf" );
+   PublishedCounts<VlanTcKey> published( "counter/vlanTc" );
+   Vek::Ptr<SubIntfCounterControlSm> sub;
+   Vek::Ptr<VlanTcCounterControlSm> classes;
+   auto const start = [ & ] {
+      sub = Vek::make<SubIntfCounterControlSm>( status, common, Vek::make<Bridging::HwEnabled>(), common_ );
+      classes = Vek::make<VlanTcCounterControlSm>( status, common, common_, l3 );
+   };
+   countedIs( { SubIntfL2Ingress_, VlanTcIngress_ } );
+   start();
+   classes->updateCounters( VlanTcIngress_, 0, 0, 1001 << 3, 5, 500 );
+   EXPECT_EQ( polled( "Ethernet1.1" ), ( Shown{ 5, 500, 0, 0 } ) );
+   sub = nullptr;
+   classes = nullptr;
+   countedIs( {} );
+   start();
+   EXPECT_EQ( polled.size(), 0 );
+   EXPECT_EQ( published.size(), 0 );
+   countedIs( { SubIntfL2Ingress_, VlanTcIngress_ } );
+   EXPECT_EQ( polled( "Ethernet1.1" ), Shown() );
+   EXPECT_EQ( published.size(), 0 );
+}
+
 TEST_F( PublishedFeatures, subInterfacesCountOnWhateverTheirVlanOrService ) {
    auto const intfs = entities->entityIs<Interface::SubIntfStatusDir>( "interface/status/subintf" );
    for( char const * intf : { "Ethernet1.1", "Ethernet1.2", "Ethernet1.3" } )
