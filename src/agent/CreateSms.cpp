@@ -53,6 +53,7 @@ void Agent::doCreateSms() {
    flexCounterTableDirIs( Vek::make<Uxo::FlexCounter::CounterTableDir>( "flexCounterTableDir" ) );
    flexCounterAgentSmIs( flexCounterAgentConfigDir(), flexCounterAgentStatusDir(),
       Vek::Ptr<Uxo::Counters::FapInfoDir const>(), flexCounterTableDir(), entityManager() );
+   CrpsStatusAggregationSm::finishPublication( *counterEngineHwConfig(), *counterEngineStatus() );
    createFeatureSms();
    auto const entryHandler = Vek::make<CrpsEntryHandler>( counterEngineStatus(), flexCounterSmDir() );
    auto const accessor = Vek::make<CounterEngineAccessor>(

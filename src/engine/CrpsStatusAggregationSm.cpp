@@ -9,6 +9,7 @@ namespace KoraCounters {
 
 using FlexCounters::FeatureId;
 using FlexCounters::FeatureStatus;
+using Hardware::Kora::CounterEngineStatus;
 using Hardware::Kora::CounterEngineStatusDir;
 using Hardware::Kora::CounterHwConfig;
 using Hardware::Kora::FapId;
@@ -169,22 +170,39 @@ bool CrpsStatusAggregationSm::isReady(
 }
 
 // First all that goes, then all that comes: an engine may move from one source to another.
-void CrpsStatusAggregationSm::publish() {
-   for( auto const & [ source, published ] : counterEngineStatus_->sourceAllocationInfo() )
-      if( !published->isEqual( counterEngineHwConfig_->sourceAllocationInfoPtr( source ) ) ) {
+void CrpsStatusAggregationSm::copyAllocations( CounterHwConfig const & config, CounterEngineStatus & status ) {
+   for( auto const & [ source, published ] : status.sourceAllocationInfo() )
+      if( !published->isEqual( config.sourceAllocationInfoPtr( source ) ) ) {
          VEK_TRACE( trace, 1, "Deleting Allocation Info ", source );
-         counterEngineStatus_->featuresValidIs( false );
-         counterEngineStatus_->sourceAllocationInfoDel( source );
+         status.featuresValidIs( false );
+         status.sourceAllocationInfoDel( source );
       }
-
-   std::set<FeatureId> allocated;
-   for( auto const & [ source, allocation ] : counterEngineHwConfig_->sourceAllocationInfoPtr() ) {
+   for( auto const & [ source, allocation ] : config.sourceAllocationInfoPtr() ) {
       VEK_TRACE( trace, 1, "Adding Allocation Info ", source );
-      counterEngineStatus_->featuresValidIs( false );
-      counterEngineStatus_->sourceAllocationInfoIs( allocation );
+      status.featuresValidIs( false );
+      status.sourceAllocationInfoIs( allocation );
+   }
+}
+
+void CrpsStatusAggregationSm::complete( CounterEngineStatus & status ) {
+   if( !status.featuresValid() ) {
+      status.featuresValidIs( true );
+      status.versionInc( 1 );
+   }
+}
+
+void CrpsStatusAggregationSm::finishPublication( CounterHwConfig const & config, CounterEngineStatus & status ) {
+   if( !status.featuresValid() )
+      copyAllocations( config, status );
+   complete( status );
+}
+
+void CrpsStatusAggregationSm::publish() {
+   copyAllocations( *counterEngineHwConfig_.get(), *counterEngineStatus_ );
+   std::set<FeatureId> allocated;
+   for( auto const & [ source, allocation ] : counterEngineHwConfig_->sourceAllocationInfoPtr() )
       for( FeatureId const feature : allocation->featureId() )
          allocated.insert( feature );
-   }
 
    for( auto const & [ feature, isDynamic ] : crpsAllocationInfo_->isDynamicCrpsFeature() ) {
       auto const status = fcFeatureStatusDir_->entity<FeatureStatus>( stringValue( feature ) );
@@ -193,11 +211,7 @@ void CrpsStatusAggregationSm::publish() {
       VEK_TRACE( trace, 0, "setFeatureStatus for dynamic feature ", feature, ", state ", state );
       status->stateIs( state );
    }
-
-   if( !counterEngineStatus_->featuresValid() ) {
-      counterEngineStatus_->featuresValidIs( true );
-      counterEngineStatus_->versionInc( 1 );
-   }
+   complete( *counterEngineStatus_ );
 }
 
 } // namespace KoraCounters

@@ -27,6 +27,11 @@ class CrpsStatusAggregationSm : public Vek::Entity {
       Vek::Ptr<Hardware::Kora::CounterEngineStatus> const & counterEngineStatus,
       Vek::Ptr<Hardware::Kora::CrpsCounters::CrpsAllocationInfo const> const & crpsAllocationInfo );
 
+   // For an agent that starts, before anybody reads the status or asks for another allocation: the last agent may have
+   // been killed while it published what all chips had applied.
+   static void finishPublication(
+      Hardware::Kora::CounterHwConfig const & config, Hardware::Kora::CounterEngineStatus & status );
+
    void handleVersion(); // a version has changed, as asked for or as applied
 
  private:
@@ -41,6 +46,9 @@ class CrpsStatusAggregationSm : public Vek::Entity {
    static bool isProgrammed( Hardware::Kora::CounterEngineStatusDir const & sliceDir ); // one of its chips
    bool isReady(
       Hardware::Kora::SlotInfo const & slot, Hardware::Kora::CounterEngineStatusDir const & sliceDir ) const;
+   static void copyAllocations(
+      Hardware::Kora::CounterHwConfig const & config, Hardware::Kora::CounterEngineStatus & status );
+   static void complete( Hardware::Kora::CounterEngineStatus & status );
    void publish();
 
    Vek::Ptr<Vek::Dir> const fcFeatureStatusDir_;

@@ -111,6 +111,58 @@ TEST( Restart, afterAnyWriteLosesNoPacket ) {
    }
 }
 
+// Ends the agent so many writes after it has begun to publish other features.
+class KilledInPublication : public Vek::Entity {
+ public:
+   KilledInPublication( Sim::Switch & sw, U32 writes )
+      : switch_( sw ),
+        writes_( writes ),
+        status_( sw.entity<Status>( "hardware/kora/system/counter/status" ), this,
+           { { Status::featuresValidAttr, &KilledInPublication::handlePublication } } ) {}
+
+ private:
+   using Status = Hardware::Kora::CounterEngineStatus;
+
+   void handlePublication() {
+      if( !status_->featuresValid() )
+         switch_.killAfter( writes_, Sim::Switch::writes );
+   }
+
+   Sim::Switch & switch_;
+   U32 const writes_;
+   Vek::Watch<Status> const status_;
+};
+
+// The next agent knows from its first poll on what is counted, and shows nothing of what is not.
+TEST( Restart, inAPublicationLosesNoPacket ) {
+   for( U32 const writes : { 0, 5, 15, 30, 60 } ) {
+      SCOPED_TRACE( writes );
+      Road road( 1 );
+      road.sw.card( 3, Sim::Jericho2B0 );
+      Sim::FlexTraffic & stays = road.everything.mplsRoutes;
+      Sim::FlexTraffic & goes = road.everything.multicastRoutes;
+      for( Sim::FlexTraffic * const its : { &stays, &goes } ) {
+         its->addSome();
+         its->countingIs( true );
+      }
+      road.start();
+      road.sw.run( 10 );
+      stays.send( 5 );
+      goes.send( 5 );
+      road.check();
+      {
+         auto const killed = Vek::make<KilledInPublication>( road.sw, writes );
+         goes.countingIs( false );
+         road.sw.run( 60 );
+      }
+      ASSERT_FALSE( road.sw.agent() );
+      road.sw.killAfter( road.sw.never );
+      stays.send( 5 );
+      road.start();
+      road.check();
+   }
+}
+
 // What one direction has counted since it was published last stays when the other one comes or goes.
 TEST( Directions, comeAndGoAlone ) {
    using namespace FlexCounters;
