@@ -25,19 +25,29 @@ AclCountersControlSm::AclCountersControlSm( Vek::Ptr<Hardware::Kora::CounterEngi
             CrpsCounters::maxCountersPerCoreForFeature( common->koraStatus(), feature ),
             CrpsCounters::memoryStorageTypeForFeature( feature ) == CrpsCounters::packetsAndBytes_ } );
    }
+   hadMemory_.writerIs( "KoraCounters/aclCounterMemory" );
+   hadMemory_.resize( 64 );
    handleInitialized( ids );
+   for( FeatureId const id : ids )
+      if( hadMemory_[ id ] && !isEnabled( id ) ) { // of an agent that was killed before it could clean up
+         setupMemory( id );
+         cleanupMemory( id );
+      }
 }
 
 // ---- Memory ----
 
 void AclCountersControlSm::doEnableOrDisableFeature( FeatureId id ) {
    VEK_TRACE( trace, 8, "doEnableOrDisableFeature featureId: ", id );
+   if( isEnabled( id ) )
+      setupMemory( id );
+   else
+      cleanupMemory( id );
+}
+
+void AclCountersControlSm::setupMemory( FeatureId id ) {
+   hadMemory_.is( id, true );
    Feature & feature = features_.at( id );
-   if( !isEnabled( id ) ) {
-      cleanupDirectTcamMappedMem( feature );
-      cleanupIndirectTcamMappedMem( id, feature );
-      return;
-   }
    bool direct = false, indirect = false;
    for( auto const & [ major, fapType ] : commonSmInfo()->koraStatus()->supportedFapRevMajor() )
       if( AclCountersUtil::isDirectTcamMappedFeature( id, major ) )
@@ -49,6 +59,13 @@ void AclCountersControlSm::doEnableOrDisableFeature( FeatureId id ) {
       setupDirectTcamMappedMem( feature );
    if( indirect )
       setupIndirectTcamMappedMem( id, feature );
+}
+
+void AclCountersControlSm::cleanupMemory( FeatureId id ) {
+   Feature & feature = features_.at( id );
+   cleanupDirectTcamMappedMem( feature );
+   cleanupIndirectTcamMappedMem( id, feature );
+   hadMemory_.is( id, false );
 }
 
 void AclCountersControlSm::setupDirectTcamMappedMem( Feature & feature ) {

@@ -34,6 +34,8 @@ class AclCountersControlSm : public FlexCounterControlSm {
    void cleanupCounterMemory() override {}
    void doEnableOrDisableFeature( FeatureId feature ) override;
 
+   void setupMemory( FeatureId id );
+   void cleanupMemory( FeatureId id );
    void setupDirectTcamMappedMem( Feature & feature );
    void cleanupDirectTcamMappedMem( Feature & feature );
    void setupIndirectTcamMappedMem( FeatureId id, Feature & feature );
@@ -53,6 +55,7 @@ class AclCountersControlSm : public FlexCounterControlSm {
 
    std::unordered_map<FeatureId, Feature> features_;
    std::vector<Vek::Ptr<AclCountersDirectMem>> direct_; // by FAP
+   Plinx::Array<U32> hadMemory_;                        // a flag by feature, for the next agent
 };
 
 } // namespace KoraCounters

@@ -140,19 +140,24 @@ TEST( Restart, inAPublicationLosesNoPacket ) {
       Road road( 1 );
       road.sw.card( 3, Sim::Jericho2B0 );
       Sim::FlexTraffic & stays = road.everything.mplsRoutes;
-      Sim::FlexTraffic & goes = road.everything.multicastRoutes;
-      for( Sim::FlexTraffic * const its : { &stays, &goes } ) {
+      std::initializer_list<Sim::FlexTraffic *> const go{ &road.everything.multicastRoutes,
+         &road.everything.accessLists, &road.everything.accessTables };
+      stays.addSome();
+      stays.countingIs( true );
+      for( Sim::FlexTraffic * const its : go ) {
          its->addSome();
          its->countingIs( true );
       }
       road.start();
       road.sw.run( 10 );
       stays.send( 5 );
-      goes.send( 5 );
+      for( Sim::FlexTraffic * const its : go )
+         its->send( 5 );
       road.check();
       {
          auto const killed = Vek::make<KilledInPublication>( road.sw, writes );
-         goes.countingIs( false );
+         for( Sim::FlexTraffic * const its : go )
+            its->countingIs( false );
          road.sw.run( 60 );
       }
       ASSERT_FALSE( road.sw.agent() );
