@@ -48,7 +48,7 @@ SflowAccelCounterControlSm::SflowAccelCounterControlSm(
      koraStatus_( common->koraStatus(), this,
         { { Status::portMapVersionNumberAttr, &SflowAccelCounterControlSm::handlePortMapVersion } } ),
      chips_( entity<CoprocessorAssociatedInfo const>( "hardware/kora/system/status/coprocessorInfo" ), this,
-        { { CoprocessorAssociatedInfo::fapInfoAttr, &SflowAccelCounterControlSm::handleFapInfo } } ) {
+        { { CoprocessorAssociatedInfo::fapInfoAttr, &SflowAccelCounterControlSm::handleChips } } ) {
    VEK_ASSERT( sflowAccelConfig_ && sflowCounterConfig_ && sflowAccelPPMapping_ && koraStatus_ && chips_ );
    handleInitialized( { SflowAccel_ } );
 }
@@ -66,6 +66,7 @@ void SflowAccelCounterControlSm::setupCounterMemory() {
       for( auto const & its : ireEventorCounterTable_->ireEventorCounter() )
          ireEventorCounterLastRead_[ its.key.fapId ] = its.packetCount;
    forgetIntfs(); // the last agent's
+   handleChips();
    handlePortMapVersion();
    handleCountersCleared();
 }
@@ -119,12 +120,10 @@ void SflowAccelCounterControlSm::handleIntf( IntfId const & intfId ) {
       return;
    }
    CounterKey const key{ counterIdx, core, fap };
-   U64 const genId = chips_->fapInfo( fap ).genId;
-   auto its = lastReadTable_->entry().lookup( key );
-   if( !its || ( genId && its->genId != genId ) ) // totals begin at 0, after a reset, too
-      its = { key, 0, genId, {} };
-   its->intfId = intfId;
-   lastReadTable_->entryIs( *its );
+   auto its = lastReadTable_->entry().lookup( key ).value_or(
+      SflowAccelCounterEntry{ key, 0, chips_->fapInfo( fap ).genId, {} } );
+   its.intfId = intfId;
+   lastReadTable_->entryIs( its );
    intfIdToCounterKey_[ intfId ] = key; // what its former counter still holds is counted, too
 }
 
@@ -141,11 +140,17 @@ FapId SflowAccelCounterControlSm::fapIdFromIntf( IntfId const & intfId ) const {
    return FapId::null();
 }
 
-void SflowAccelCounterControlSm::handleFapInfo( FapId fap ) {
-   SFLOW_TRACE( 1, "handleFapInfo ", fap );
-   if( lastReadTable_ && koraStatus_->portMapValid() )
-      for( auto const & [ intfId, counterIdx ] : sflowAccelPPMapping_->counterIdx() )
-         handleIntf( intfId );
+// Their totals begin at 0, after a reset, too.
+void SflowAccelCounterControlSm::handleChips() {
+   SFLOW_TRACE( 1, "handleChips" );
+   if( !lastReadTable_ )
+      return;
+   for( SflowAccelCounterEntry its : lastReadTable_->entry() )
+      if( U64 const genId = chips_->fapInfo( its.key.fap ).genId; genId && genId != its.genId ) {
+         its.lastReadCount = 0;
+         its.genId = genId;
+         lastReadTable_->entryIs( its );
+      }
 }
 
 void SflowAccelCounterControlSm::handlePortMapVersion() {

@@ -29,7 +29,7 @@ class SflowAccelCounterControlSm : public FlexCounterControlSm {
 
    void handleIntf( Nelto::IntfId const & intfId );
    void handlePortMapVersion();
-   void handleFapInfo( FapId fap );
+   void handleChips();
    FapId fapIdFromIntf( Nelto::IntfId const & intfId ) const; // null: not known
    void forgetIntf( Nelto::IntfId const & intfId );
    void forgetIntfs();

@@ -295,4 +295,16 @@ TEST_F( Accelerator, isNotMisledByAChipThatBeginsAnew ) {
    EXPECT_EQ( shown()[ 0 ], 160 );
 }
 
+TEST_F( Accelerator, isNotMisledByAChipThatBeginsAnewWhileOthersAreAtWorkOnTheMaps ) {
+   SflowAccelCounterControlSm sm( status, common, eventors );
+   sm.updateCounters( SflowAccel_, 1, 0, 7, 100, 0 );
+   koraStatus->portMapValidIs( false );
+   beginAnew( 2 );
+   sm.updateCounters( SflowAccel_, 1, 0, 7, 20, 0 );
+   koraStatus->portMapValidIs( true );
+   koraStatus->portMapVersionNumberInc( 1 );
+   sm.updateCounters( SflowAccel_, 1, 0, 7, 30, 0 );
+   EXPECT_EQ( shown()[ 0 ], 130 );
+}
+
 } // namespace
