@@ -99,10 +99,10 @@ void QueueRecords::handleIngressEntry( Record const & record ) {
 
 void QueueRecords::handleEgressEntry( Record record ) {
    if( place_.fap != record.fap || place_.core != record.core )
-      place_ = { record.fap, record.core, tmMapping_->fapTmMap( record.fap ).fapRevision.majorRev };
+      place_ = { record.fap, record.core, koraStatus_->fapRevision( record.fap ).majorRev };
    if( place_.major == Hardware::Kora::majorUnknown_ ) {
       FLIT( defaultFlitloggerHandle, "Cannot update QueueEgress counters for fapId ", record.fap, ", as fapRevision ",
-         U32{ place_.major }, " ", U32{ tmMapping_->fapTmMap( record.fap ).fapRevision.minorRev }, " is unknown" );
+         U32{ place_.major }, " ", U32{ koraStatus_->fapRevision( record.fap ).minorRev }, " is unknown" );
       return;
    }
    record.bytes += record.packets * static_cast<U64>( egressPacketBytes_[ place_.major ] );
@@ -120,8 +120,8 @@ void QueueRecords::handleEgressCrpsEntry( Record const & record ) {
       egressQueue, *egressMem_.at( record.fap ), egressLsbCountersPerCore_, record.address, record );
    auto const type = CrpsCounters::egressEntryFinder( record.address, major );
    if( type == CrpsCounters::queues_ || type == CrpsCounters::moreQueues_ )
-      add( koraStatus_->portMapToIntfId( { record.fap, index.fapPort() } ),
-         queueOf( index.tc(), index.destinationClass() ), index.admissionResult(), record, true, 0 );
+      add( portIntfs_[ { record.fap, index.fapPort() } ], queueOf( index.tc(), index.destinationClass() ),
+         index.admissionResult(), record, true, 0 );
 }
 
 void QueueRecords::handleEgressTmCrpsEntry( Record const & record ) {
@@ -153,28 +153,25 @@ void QueueRecords::handlePortMap() {
       voqs_[ voq ] = its;
    }
    ports_.clear();
+   for( auto const & [ port, its ] : tmMapping_->portTmMap() )
+      if( its.active && !its.subIntf )
+         ports_.push_back( its );
+   portOfQPair_.clear();
    U32 const faps = koraStatus_->maxFapsInSystem();
-   for( auto const & [ port, its ] : tmMapping_->portTmMap() ) {
-      if( !its.active || its.subIntf )
-         continue;
+   for( PortTmMap const & its : ports_ ) {
       bool const local = its.fapId == FapId::myFap();
       for( U32 fap = local ? 0 : its.fapId.value(); fap != ( local ? faps : its.fapId + 1u ); ++fap )
          for( U32 core = 0; core != koraStatus_->maxNumCoresPerFap(); ++core )
             for( U32 pair = 0; pair != its.numQPairs && ( its.coreId == core || its.coreId == 2 ); ++pair )
-               ports_.try_emplace( { fap, core, static_cast<U16>( its.baseQPair + pair ) }, port );
+               portOfQPair_.try_emplace( { fap, core, static_cast<U16>( its.baseQPair + pair ) }, &its );
    }
 }
 
-// Null: no port has that queue pair. Nor has it one that has other pairs by now, of which we will be told.
 PortTmMap const * QueueRecords::portOf( Record const & record, U32 qPair ) {
-   auto const has = [ qPair ]( PortTmMap const & port ) { return qPair - port.baseQPair < port.numQPairs; };
-   if( place_.port && has( *place_.port ) )
+   if( place_.port && qPair - place_.port->baseQPair < place_.port->numQPairs )
       return place_.port;
-   auto const it = ports_.find( { record.fap, record.core, static_cast<U16>( qPair ) } );
-   if( it == ports_.end() )
-      return nullptr;
-   PortTmMap const & port = tmMapping_->portTmMap( it->second );
-   return has( port ) ? place_.port = &port : nullptr;
+   auto const its = portOfQPair_.find( { record.fap, record.core, static_cast<U16>( qPair ) } );
+   return its == portOfQPair_.end() ? nullptr : place_.port = its->second;
 }
 
 // ---- To people ----

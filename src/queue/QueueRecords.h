@@ -6,6 +6,7 @@
 //    an interface follow one another, and handed over with the next interface's, or by done().
 //  - A record that names no queue we know costs itself and a trace. An address beyond the last raises RangeException.
 
+#include "engine/PortIntfs.h"
 #include "intf/IntfDiscardCountersAccessor.h"
 #include "queue/LagQueueCounters.h"
 #include "queue/QueuePlaces.h"
@@ -58,7 +59,7 @@ class QueueRecords {
 
    void handleEgressCrpsEntry( Record const & record );
    void handleEgressTmCrpsEntry( Record const & record );
-   KoraTm::PortTmMap const * portOf( Record const & record, U32 qPair );
+   KoraTm::PortTmMap const * portOf( Record const & record, U32 qPair ); // null: no port has that queue pair
    void add(
       Nelto::IntfId const & intfId, U32 queue, bool dropped, Record const & record, bool egress, U32 numQPairs );
    void handOver();
@@ -76,8 +77,13 @@ class QueueRecords {
    std::array<S32, Hardware::Kora::majorQumran2a_ + 1> egressPacketBytes_; // to be added for each packet, by major
    QueueMem ingressMem_;
    QueueMem egressMem_;
-   std::vector<KoraTm::VoqMap> voqs_; // as last valid: chips go on counting while others are at work on the maps
-   std::unordered_map<FapCoreAndQpair, Hardware::Kora::SystemPhyPortId> ports_;
+
+   // The maps as last valid: chips go on counting while others are at work on them.
+   std::vector<KoraTm::VoqMap> voqs_;
+   std::vector<KoraTm::PortTmMap> ports_;
+   std::unordered_map<FapCoreAndQpair, KoraTm::PortTmMap const *> portOfQPair_; // in there
+   PortIntfs const portIntfs_{ koraStatus_ };
+
    Place place_;
    std::optional<Sum> sum_; // none yet
 };

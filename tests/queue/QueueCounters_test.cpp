@@ -144,6 +144,33 @@ TEST_F( QueueCounters, countWhileOthersAreAtWorkOnTheMaps ) {
    EXPECT_EQ( lagTotals(), ( std::vector<U64>{ 10, 0, 5, 0 } ) );
 }
 
+// Half-changed maps lack some ports.
+TEST_F( QueueCounters, countForPortsThatAreMissingMeanwhile ) {
+   using namespace Hardware::Kora;
+   sw.card( 2, Sim::AradB1 ).ports( 1 ); // whose queues are counted by port, others' by queue pair
+   IntfId const byPort = "Ethernet2/1";
+   discards->discardCounterIs( byPort, 0 );
+   KoraTm::PortTmMap const port = sw.port( byPort );
+   PortMap const place{ port.fapId, port.fapPortId };
+   EgressQueueCrpsIndex index( majorArad_ );
+   index.fapPortIs( port.fapPortId );
+   index.admissionResultIs( CrpsCounters::AdmissionResult( 1 ) );
+   auto const mapping = sw.entity<KoraTm::TmMapping>( "hardware/kora/tm/mapping" );
+   sw.change( [ & ] {
+      auto const id = sw.status()->systemPhyPortId( intf );
+      auto const its = mapping->portTmMapDel( id );
+      auto const chip = mapping->fapTmMapDel( 0 );
+      sw.status()->portMapToIntfIdDel( place );
+      count( EgressQueue_, 0, 0, 0x202d, 5, 340 );
+      count( EgressQueue_, port.fapId, port.coreId, index.entryAddr(), 7, 640 );
+      mapping->portTmMapIs( id, its );
+      mapping->fapTmMapIs( 0, chip );
+      sw.status()->portMapToIntfIdIs( place, byPort );
+   } );
+   EXPECT_EQ( discards->discardCounter( intf ), 5u );
+   EXPECT_EQ( discards->discardCounter( byPort ), 7u );
+}
+
 // Whatever a chip tells and other agents have mapped costs no more than the record.
 TEST_F( QueueCounters, recordsOfNothingKnownAreDropped ) {
    auto const mapping = sw.entity<KoraTm::TmMapping>( "hardware/kora/tm/mapping" );
@@ -165,6 +192,7 @@ TEST_F( QueueCounters, recordsOfNothingKnownAreDropped ) {
    count( EgressQueue_, 0, 0, 5 << 3 | 2 << 1 | 1, 1, 64 );
    portTmMap.numQPairs = 1; // it is known under queue pair 5
    mapping->portTmMapIs( port, portTmMap );
+   mapping->tmMapVersionNumberInc( 1 );
    count( EgressQueue_, 0, 0, 5 << 3 | 2 << 1 | 1, 1, 64 );
    EXPECT_EQ( discards->discardCounter( intf ), 1u );
 }

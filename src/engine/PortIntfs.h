@@ -1,0 +1,36 @@
+#pragma once
+
+#include "kora/Status.h"
+
+#include <unordered_map>
+
+namespace KoraCounters {
+
+// Whose ports they are, as the port map has told when it was last valid: chips go on counting while others are at work
+// on it, and then some ports are missing.
+class PortIntfs {
+ public:
+   explicit PortIntfs( Vek::Ptr<Hardware::Kora::Status const> const & status )
+      : status_( status, this,
+           { { Hardware::Kora::Status::portMapVersionNumberAttr, &PortIntfs::handlePortMapVersion, true } } ) {}
+
+   Nelto::IntfId const & operator[]( Hardware::Kora::PortMap const & port ) const { // empty: nobody's
+      static Nelto::IntfId const none;
+      auto const its = intfs_.find( port );
+      return its == intfs_.end() ? none : its->second;
+   }
+
+ private:
+   void handlePortMapVersion() {
+      if( !status_->portMapValid() )
+         return;
+      intfs_.clear();
+      for( auto const & [ port, intfId ] : status_->portMapToIntfId() )
+         intfs_[ port ] = intfId;
+   }
+
+   std::unordered_map<Hardware::Kora::PortMap, Nelto::IntfId> intfs_;
+   Vek::Watch<Hardware::Kora::Status const> const status_;
+};
+
+} // namespace KoraCounters
