@@ -56,9 +56,9 @@ void CounterEngineSm::handleTimer() {
    VEK_TRACE( engineTrace, 8, "CounterEngineSm::handleTimer" );
    FLIT( perfTestLog(), "perfTest: handleTimer Start" );
    lastPollTime_ = Vek::System::currentTime();
-   portsWereMapped_ |= koraStatus_->portMapValid();
+   portsWereMapped_ |= koraStatus_->portMapValid() && counterAccessor_->tmMapping()->tmMapValid();
    if( !portsWereMapped_ ) { // nobody could tell yet whose ports have counted
-      VEK_TRACE( engineTrace, 8, "handleTimer Port map not valid yet" );
+      VEK_TRACE( engineTrace, 8, "handleTimer Ports and queues not mapped yet" );
       scheduleNextPoll();
       return;
    }

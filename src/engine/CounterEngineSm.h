@@ -2,7 +2,8 @@
 // The counter engine: once a poll period it drains the counter FIFOs of every chip on every card, and hands what the
 // chips have counted to the features.
 //
-//  - An agent that starts while others are at work on the port map leaves all records to the chips until it is valid.
+//  - An agent that starts while others are at work on the maps of ports and queues leaves all records to the chips until
+//    both are valid.
 //  - A card is taken up at the first poll that finds it initialised and configured, and dropped at the first that
 //    doesn't, or that finds another card there.
 //  - So is each of its chips: one that isn't known, or isn't there any more, leaves the others alone.

@@ -87,7 +87,8 @@ struct EngineTest : testing::Test {
 
    void start() { // once the first cards are there
       sm = nullptr;
-      accessor = Vek::make<CounterEngineAccessor>( sw.status(), nullptr, nullptr, status, sw.state(), true );
+      accessor = Vek::make<CounterEngineAccessor>(
+         sw.status(), sw.entity<KoraTm::TmMapping>( "hardware/kora/tm/mapping" ), nullptr, status, sw.state(), true );
       sm = Vek::make<CounterEngineSm>( sw.status(), sliceConfig, voqConfig, Vek::make<VoqCounters::Status>(), status,
          pollStatus, accessor, Vek::make<CrpsEntryHandler>( status, smDir ), running );
       sw.run( 0 ); // the first poll is due at once

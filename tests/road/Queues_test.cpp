@@ -219,6 +219,12 @@ TEST_P( QueueRoad, eachPacketIsShownOnce ) {
                start();
             queues.send( 20 );
             sw.run( below( 5 ) );
+            if( below( 2 ) ) { // that of the ports is ready before that of the queues
+               sw.status()->portMapValidIs( true );
+               sw.status()->portMapVersionNumberInc( 1 );
+               queues.send( 20 );
+               sw.run( below( 5 ) );
+            }
          } );
          check( "the maps take their time" );
          break;
