@@ -3,6 +3,7 @@
 // interface in "counter/ip" and "counter/mplsInterfaceIngress". By VLAN, they go into the common VLAN counters, too.
 
 #include "engine/FlexCounterControlSm.h"
+#include "engine/PortIntfs.h"
 #include "features/Bridging.h"
 #include "flex/VlanCommonCountersHelper.h"
 #include "uxo/L3Intf.h"
@@ -50,6 +51,7 @@ class IpCounterControlSm : public FlexCounterControlSm {
    IpFlexCounters ipFlexCounters_{ "counter/ip/" + stringValue( FlexCounters::IpIngress_ ) };
    IpFlexCounters l3IpFlexCounters_{ "counter/ip/" + stringValue( FlexCounters::IpVsiIngress_ ) };
    CounterPublisher<Nelto::IntfId> mplsInterfaceIngressCounters_{ "counter/mplsInterfaceIngress" };
+   PortIntfs const portIntfs_{ commonSmInfo()->koraStatus() };
    Vek::Watch<Interface::EthIntfStatusDir const> const ethIntfStatusDir_;
 };
 

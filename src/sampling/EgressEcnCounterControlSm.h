@@ -3,6 +3,7 @@
 // "counter/ecn". The QoS agent chooses which queues are counted, slice by slice.
 
 #include "engine/FlexCounterControlSm.h"
+#include "engine/PortIntfs.h"
 #include "features/Qos.h"
 #include "koracounters/VoqCounters.h"
 #include "sampling/EgressEcnCounterAddr.h"
@@ -75,6 +76,7 @@ class EgressEcnCounterControlSm : public FlexCounterControlSm {
    std::map<Hardware::Kora::FapRevMajor, FapRevEcnCounterData> fapRevEcnCounterData_;
    std::map<Vek::String, EgressEcnCounterControlSliceSm> slices_; // by id
    Vek::Watch<Vek::Dir const> const qosSliceHwStatusDir_;
+   PortIntfs const portIntfs_{ commonSmInfo()->koraStatus() };
    Vek::Watch<Hardware::Kora::Status const> const koraStatus_;
 };
 

@@ -91,6 +91,7 @@ TEST_F( IpCounters, routedPacketsLeaveThroughTheirEncapsulationsInterface ) {
 TEST_F( IpCounters, portsThatGoLeaveNoCounts ) {
    koraStatus->portMapToIntfIdIs( { 1, 3 }, "Ethernet1" );
    koraStatus->portMapToIntfIdIs( { 1, 4 }, "Ethernet2" );
+   koraStatus->portMapValidIs( true );
    PublishedCounts<IpCounterKey> ip( "counter/ip/" + stringValue( IpIngress_ ) );
    PublishedCounts<Nelto::IntfId> mpls( "counter/mplsInterfaceIngress" );
    countedIs( { IpIngress_ } );
