@@ -20,6 +20,7 @@ using Hardware::Kora::Counters::CounterEngineUtils;
 
 namespace {
 constexpr Vek::Seconds shortestBreak = 0.1; // between two polls
+constexpr Vek::Seconds longestMapping = 60; // of ports and queues, when an agent begins
 constexpr U32 longestWait = 5;              // polls: of a chip for others, and of others for one that misses them
 } // namespace
 
@@ -36,6 +37,7 @@ CounterEngineSm::CounterEngineSm( Vek::Ptr<Status const> const & koraStatus,
      counterAccessor_( counterAccessor ),
      entryHandler_( entryHandler ),
      fapStatusDir_( fapStatusDir ),
+     mapsDue_( Vek::System::currentTime() + longestMapping ),
      agentsocketSm_( Vek::make<Ozy::AgentSocketHandlerSm>( voqStatus->agentSocketName() ) ),
      voqConfig_( voqConfig, this, { { VoqCounters::Config::pollPeriodAttr, &CounterEngineSm::handlePeriodPoll } } ),
      counterEngineStatus_( counterEngineStatus, this,
@@ -56,12 +58,13 @@ void CounterEngineSm::handleTimer() {
    VEK_TRACE( engineTrace, 8, "CounterEngineSm::handleTimer" );
    FLIT( perfTestLog(), "perfTest: handleTimer Start" );
    lastPollTime_ = Vek::System::currentTime();
-   portsWereMapped_ |= koraStatus_->portMapValid() && counterAccessor_->tmMapping()->tmMapValid();
-   if( !portsWereMapped_ ) { // nobody could tell yet whose ports have counted
+   bool const mapped = koraStatus_->portMapValid() && counterAccessor_->tmMapping()->tmMapValid();
+   if( !mapped && lastPollTime_ < mapsDue_ ) { // nobody could tell yet whose ports have counted
       VEK_TRACE( engineTrace, 8, "handleTimer Ports and queues not mapped yet" );
       scheduleNextPoll();
       return;
    }
+   mapsDue_ = 0;
    counterEnginePollStatus_->missedFapDelAll();
    for( auto const & [ name, slot ] : koraStatus_->slotInfo() )
       if( slot.slotType == Hardware::Kora::linecardSlot )

@@ -3,7 +3,7 @@
 // chips have counted to the features.
 //
 //  - An agent that starts while others are at work on the maps of ports and queues leaves all records to the chips until
-//    both are valid.
+//    both are valid, for a minute at most: chips haven't room for ever.
 //  - A card is taken up at the first poll that finds it initialised and configured, and dropped at the first that
 //    doesn't, or that finds another card there.
 //  - So is each of its chips: one that isn't known, or isn't there any more, leaves the others alone.
@@ -89,7 +89,7 @@ class CounterEngineSm : public Vek::Entity {
    std::vector<Vek::Ptr<CounterSource>> unpublishedSource_;            // as some chips still have it, or already
    std::map<Vek::String, LocalSlotInfo> localSlotInfo_;
    Vek::Seconds lastPollTime_ = 0;
-   bool portsWereMapped_ = false; // since this agent began
+   Vek::Seconds mapsDue_;
    Vek::Ptr<Ozy::AgentSocketHandlerSm> const agentsocketSm_;
    Vek::Watch<VoqCounters::Config const> const voqConfig_;
    Vek::Watch<CounterEngineStatus const> const counterEngineStatus_;
