@@ -192,8 +192,9 @@ void CrpsStatusAggregationSm::complete( CounterEngineStatus & status ) {
 }
 
 void CrpsStatusAggregationSm::finishPublication( CounterHwConfig const & config, CounterEngineStatus & status ) {
-   if( !status.featuresValid() )
-      copyAllocations( config, status );
+   if( status.featuresValid() || !( status.version() || status.sourceAllocationInfos() ) )
+      return;
+   copyAllocations( config, status );
    complete( status );
 }
 

@@ -26,12 +26,12 @@ void FlexCounterControlSm::handleInitialized( std::vector<FeatureId> const & fea
    // The list is whole before anybody acts on it: an agent that starts finds its features counting.
    handlerSm_ = Vek::make<CounterEngineStatusHandlerSm>( allowedFeatures, enabledFeatures_, counterEngineStatus_ );
    enabledFeaturesWatch_.notifierIs( enabledFeatures_ );
-   hadCounterMemory_.writerIs( "KoraCounters/counterMemory" + stringValue( features.front() ) );
-   hadCounterMemory_.resize( 1 );
+   firstFeature_ = features.front();
+   counterMemories_.writerIs( "KoraCounters/counterMemories" );
+   counterMemories_.resize( 64 );
    for( FeatureId const feature : enabledFeatures_->featureId() )
       doEnableOrDisableFeature( feature );
-   if( counterEngineStatus_->featuresValid() && !enabledFeatures()
-      && hadCounterMemory_[ 0 ] ) { // of an agent that was killed before it could clean up
+   if( counterEngineStatus_->featuresValid() && !enabledFeatures() && hasCounterMemory( firstFeature_ ) ) {
       counterMemoryInitializedIs( true );
       counterMemoryInitializedIs( false );
    }
@@ -53,11 +53,11 @@ void FlexCounterControlSm::counterMemoryInitializedIs( bool wanted ) {
       return;
    try {
       if( wanted ) {
-         hadCounterMemory_.is( 0, true );
+         hasCounterMemoryIs( firstFeature_, true );
          setupCounterMemory();
       } else {
          cleanupCounterMemory();
-         hadCounterMemory_.is( 0, false );
+         hasCounterMemoryIs( firstFeature_, false );
       }
       counterMemoryInitialized_ = wanted;
    } catch( std::exception const & error ) {

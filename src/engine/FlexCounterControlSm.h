@@ -78,6 +78,10 @@ class FlexCounterControlSm : public Vek::Entity {
 
    void counterMemoryInitializedIs( bool wanted ); // sets it up or cleans it up, unless that is done
 
+   // Kept for the next agent: it removes what this one leaves when it is killed before it has cleaned up.
+   bool hasCounterMemory( FeatureId feature ) const { return counterMemories_[ feature ]; }
+   void hasCounterMemoryIs( FeatureId feature, bool there ) { counterMemories_.is( feature, there ); }
+
    // Several features count L3 sub-interfaces. Each tells so, and the last one takes it back.
    bool anySubIntfL3CounterFeatureEnabled() const;
    void updateSubIntfL3CountersEnabled( Vek::Ptr<Bridging::HwEnabled> const & hwEnabled ) const;
@@ -123,8 +127,9 @@ class FlexCounterControlSm : public Vek::Entity {
    Vek::Ptr<FeatureIdList> const enabledFeatures_ = Vek::make<FeatureIdList>();
    std::vector<Uxo::FlexCounter::PublishedCounters *> published_;
    bool counterMemoryInitialized_ = false;
-   Plinx::Array<U32> hadCounterMemory_;     // one flag, for the next agent
-   static constexpr U32 numHints = 1 << 14; // any number does
+   FeatureId firstFeature_ = FlexCounters::Invalid_; // which stands for all where they share their memory
+   Plinx::Array<U32> counterMemories_;               // a flag by feature
+   static constexpr U32 numHints = 1 << 14;          // any number does
    std::vector<Hints> const hints_ = std::vector<Hints>( numHints );
    Vek::Ptr<Hardware::Kora::CounterEngineStatusHandlerSm> handlerSm_; // keeps the list of enabled features
    Vek::Watch<FeatureIdList> enabledFeaturesWatch_;

@@ -25,11 +25,9 @@ AclCountersControlSm::AclCountersControlSm( Vek::Ptr<Hardware::Kora::CounterEngi
             CrpsCounters::maxCountersPerCoreForFeature( common->koraStatus(), feature ),
             CrpsCounters::memoryStorageTypeForFeature( feature ) == CrpsCounters::packetsAndBytes_ } );
    }
-   hadMemory_.writerIs( "KoraCounters/aclCounterMemory" );
-   hadMemory_.resize( 64 );
    handleInitialized( ids );
    for( FeatureId const id : ids )
-      if( hadMemory_[ id ] && !isEnabled( id ) ) { // of an agent that was killed before it could clean up
+      if( hasCounterMemory( id ) && !isEnabled( id ) ) {
          setupMemory( id );
          cleanupMemory( id );
       }
@@ -46,7 +44,7 @@ void AclCountersControlSm::doEnableOrDisableFeature( FeatureId id ) {
 }
 
 void AclCountersControlSm::setupMemory( FeatureId id ) {
-   hadMemory_.is( id, true );
+   hasCounterMemoryIs( id, true );
    Feature & feature = features_.at( id );
    bool direct = false, indirect = false;
    for( auto const & [ major, fapType ] : commonSmInfo()->koraStatus()->supportedFapRevMajor() )
@@ -65,7 +63,7 @@ void AclCountersControlSm::cleanupMemory( FeatureId id ) {
    Feature & feature = features_.at( id );
    cleanupDirectTcamMappedMem( feature );
    cleanupIndirectTcamMappedMem( id, feature );
-   hadMemory_.is( id, false );
+   hasCounterMemoryIs( id, false );
 }
 
 void AclCountersControlSm::setupDirectTcamMappedMem( Feature & feature ) {

@@ -55,7 +55,6 @@ class AclCountersControlSm : public FlexCounterControlSm {
 
    std::unordered_map<FeatureId, Feature> features_;
    std::vector<Vek::Ptr<AclCountersDirectMem>> direct_; // by FAP
-   Plinx::Array<U32> hadMemory_;                        // a flag by feature, for the next agent
 };
 
 } // namespace KoraCounters

@@ -168,6 +168,32 @@ TEST( Restart, inAPublicationLosesNoPacket ) {
    }
 }
 
+// Agents die right after some write while a feature is switched off. When it is wanted again, it begins at 0.
+TEST( Restart, whileAFeatureIsSwitchedOffLeavesNoCounts ) {
+   Road road( 1 );
+   road.sw.card( 3, Sim::Jericho2B0 ).ports( 2 );
+   for( Sim::FlexTraffic * const its :
+      std::initializer_list<Sim::FlexTraffic *>{ &road.everything.vlans, &road.everything.accelerator } ) {
+      its->addSome();
+      its->countingIs( true );
+   }
+   road.start();
+   for( U32 kill = 0; kill != 40 && !testing::Test::HasFailure(); ++kill ) {
+      SCOPED_TRACE( kill );
+      road.forward( 8 );
+      road.check();
+      auto & its = kill % 2 ? static_cast<Sim::FlexTraffic &>( road.everything.vlans ) : road.everything.accelerator;
+      its.countingIs( false );
+      road.sw.killAfter( 10 + kill / 2, road.sw.writes );
+      road.sw.run( 20 );
+      road.sw.killAfter( road.sw.never );
+      if( !road.sw.agent() )
+         road.start();
+      road.sw.run( 10 );
+      its.countingIs( true );
+   }
+}
+
 // What one direction has counted since it was published last stays when the other one comes or goes.
 TEST( Directions, comeAndGoAlone ) {
    using namespace FlexCounters;

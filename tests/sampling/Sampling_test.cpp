@@ -109,6 +109,7 @@ struct Ecn : FeatureTest {
       chipIs( 1, FapRevision::fapRevJericho2cA1() );
       koraStatus->portMapToIntfIdIs( { 1, 0x60 }, "Ethernet3/1" );
       koraStatus->portMapValidIs( true );
+      koraStatus->portMapVersionNumberIs( 1 );
       Hardware::Kora::SlotInfo slot;
       slot.slotId = "3";
       slot.slotType = Hardware::Kora::linecardSlot;
@@ -175,13 +176,23 @@ TEST_F( Ecn, countsForWhoeverHasThePortAndItsClassAtTheMoment ) {
    auto const sm = make();
    auto const count = [ & ] { sm->updateCounters( EgressEcn_, 1, 0, 0x305, 10, 1000 ); };
    count();
+   koraStatus->portMapValidIs( false );
+   koraStatus->portMapToIntfIdDel( { 1, 0x60 } );
+   count(); // while others are at work on the map
+   EXPECT_EQ( shown( { "Ethernet3/1", 5 } ), 20 );
+   auto const mapIsValid = [ this ] {
+      koraStatus->portMapValidIs( true );
+      koraStatus->portMapVersionNumberInc( 1 );
+   };
    koraStatus->portMapToIntfIdIs( { 1, 0x60 }, "Ethernet3/2" );
+   mapIsValid();
    count();
    mapping->tcToTxQueueIs( 5, 6 );
    count();
    koraStatus->portMapToIntfIdDel( { 1, 0x60 } );
+   mapIsValid();
    count();
-   EXPECT_EQ( shown( { "Ethernet3/1", 5 } ), 10 );
+   EXPECT_EQ( shown( { "Ethernet3/1", 5 } ), 20 );
    EXPECT_EQ( shown( { "Ethernet3/2", 5 } ), 10 );
    EXPECT_EQ( shown( { "Ethernet3/2", 6 } ), 10 );
 }
@@ -305,6 +316,18 @@ TEST_F( Accelerator, isNotMisledByAChipThatBeginsAnewWhileOthersAreAtWorkOnTheMa
    koraStatus->portMapVersionNumberInc( 1 );
    sm.updateCounters( SflowAccel_, 1, 0, 7, 30, 0 );
    EXPECT_EQ( shown()[ 0 ], 130 );
+}
+
+// The agent dies right after the engines have been taken from the feature. They begin at 0 when it gets them back.
+TEST_F( Accelerator, isNotMisledByAnAgentThatDiesWhenItIsSwitchedOff ) {
+   status->featuresValidIs( true );
+   Vek::make<SflowAccelCounterControlSm>( status, common, eventors )->updateCounters( SflowAccel_, 1, 0, 7, 100, 0 );
+   for( auto const & [ key, allocation ] : status->sourceAllocationInfo() )
+      status->sourceAllocationInfoDel( key );
+   SflowAccelCounterControlSm sm( status, common, eventors );
+   countedIs( { SflowAccel_ } );
+   sm.updateCounters( SflowAccel_, 1, 0, 7, 20, 0 );
+   EXPECT_EQ( shown()[ 0 ], 20 );
 }
 
 } // namespace
