@@ -117,11 +117,9 @@ void VtepDecapCounterControlSm::handleVtepClearRequest( IpGenAddr const & vtep )
 }
 
 void VtepDecapCounterControlSm::clearCounters( Vek::String const & intfName ) {
-   VEK_TRACE( trace, 2, "handleClearCountersOnIntfRequest intfName:", intfName );
-   if( !counterMemoryInitialized() || intfName != "all" )
-      return;
-   VEK_TRACE( trace, 3, "handleClearCountersOnIntfRequest Clearing all Vtep counters" );
-   vtepCounters_.clearAllCounters();
+   if( counterMemoryInitialized() && intfName == "all" )
+      VEK_TRACE( trace, 3, "handleClearCountersOnIntfRequest Clearing all Vtep counters" );
+   FlexCounterControlSm::clearCounters( intfName );
 }
 
 } // namespace KoraCounters
