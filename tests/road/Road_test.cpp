@@ -38,7 +38,7 @@ struct Road {
 
    U32 below( U32 limit ) { return static_cast<U32>( random() % limit ); }
 
-   Sim::Switch sw;
+   Sim::Switch sw{ 4 };
    Sim::Everything everything;
    Readers readers{ Mem::root() };
    std::minstd_rand random;
