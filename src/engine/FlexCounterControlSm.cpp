@@ -31,10 +31,15 @@ void FlexCounterControlSm::handleInitialized( std::vector<FeatureId> const & fea
    counterMemories_.resize( 64 );
    for( FeatureId const feature : enabledFeatures_->featureId() )
       doEnableOrDisableFeature( feature );
-   if( counterEngineStatus_->featuresValid() && !enabledFeatures() && hasCounterMemory( firstFeature_ ) ) {
-      counterMemoryInitializedIs( true );
-      counterMemoryInitializedIs( false );
-   }
+   if( counterEngineStatus_->featuresValid() )
+      cleanupFormerMemory();
+}
+
+void FlexCounterControlSm::cleanupFormerMemory() {
+   if( enabledFeatures() || !hasCounterMemory( firstFeature_ ) )
+      return;
+   counterMemoryInitializedIs( true );
+   counterMemoryInitializedIs( false );
 }
 
 bool FlexCounterControlSm::isEnabled( FeatureId feature ) const {

@@ -61,6 +61,9 @@ class FlexCounterControlSm : public Vek::Entity {
    virtual void setupCounterMemory();
    virtual void cleanupCounterMemory();
 
+   // An agent that starts removes what the last one has left of features that aren't counted any more.
+   virtual void cleanupFormerMemory();
+
    // A feature of this machine got counter engines, or lost them. Overridden by who tells others which counters there
    // are, or needs its memory by another rule.
    virtual void doEnableOrDisableFeature( FeatureId feature );

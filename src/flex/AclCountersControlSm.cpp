@@ -26,11 +26,6 @@ AclCountersControlSm::AclCountersControlSm( Vek::Ptr<Hardware::Kora::CounterEngi
             CrpsCounters::memoryStorageTypeForFeature( feature ) == CrpsCounters::packetsAndBytes_ } );
    }
    handleInitialized( ids );
-   for( FeatureId const id : ids )
-      if( hasCounterMemory( id ) && !isEnabled( id ) ) {
-         setupMemory( id );
-         cleanupMemory( id );
-      }
 }
 
 // ---- Memory ----
@@ -41,6 +36,14 @@ void AclCountersControlSm::doEnableOrDisableFeature( FeatureId id ) {
       setupMemory( id );
    else
       cleanupMemory( id );
+}
+
+void AclCountersControlSm::cleanupFormerMemory() {
+   for( auto const & [ id, feature ] : features_ )
+      if( hasCounterMemory( id ) && !isEnabled( id ) ) {
+         setupMemory( id );
+         cleanupMemory( id );
+      }
 }
 
 void AclCountersControlSm::setupMemory( FeatureId id ) {

@@ -32,6 +32,7 @@ class AclCountersControlSm : public FlexCounterControlSm {
 
    void setupCounterMemory() override {} // each feature has its own
    void cleanupCounterMemory() override {}
+   void cleanupFormerMemory() override;
    void doEnableOrDisableFeature( FeatureId feature ) override;
 
    void setupMemory( FeatureId id );

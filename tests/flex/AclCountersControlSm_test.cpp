@@ -79,4 +79,20 @@ TEST_F( AclCounters, surviveTheLastCardOfAKind ) {
    EXPECT_EQ( cell( 0, 2 ), 5 );
 }
 
+// The agent before was killed when features had been switched off, but their counts were still there.
+TEST_F( AclCounters, ofSwitchedOffFeaturesAreNotLeftToTheNextAgent ) {
+   chipIs( 0, FapRevision::fapRevJericho2B0() );
+   status->featuresValidIs( true );
+   for( FeatureId const feature : { AclIngress_, Acl15_, Acl19_, Acl50_ } ) {
+      SCOPED_TRACE( feature );
+      countedIs( { feature } );
+      Vek::make<AclCountersControlSm>( status, common )->updateCounters( feature, 0, 0, 10, 5, 640 );
+      EXPECT_TRUE( cell( 0, 20 ) || entry( 0, feature, 0, 10 ) );
+      countedIs( {} );
+      AclCountersControlSm const next( status, common );
+      EXPECT_EQ( cell( 0, 20 ), 0 );
+      EXPECT_FALSE( entry( 0, feature, 0, 10 ) );
+   }
+}
+
 } // namespace
