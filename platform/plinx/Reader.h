@@ -211,6 +211,7 @@ struct ArrayHeader : FileHeader {
    static constexpr U64 expected = 0x3152414e494c5058; // "XPLINAR1"
 
    std::atomic<U32> size;
+   std::atomic<U32> emptied; // how many times pages have been given back
 };
 
 template<class T>
@@ -517,6 +518,10 @@ class ArrayReader {
    }
 
    bool canRead( U32 index ) { // pages that nobody has written have no room of their own yet
+      if( U32 const emptied = header()->emptied.load( std::memory_order_relaxed ); emptied != emptied_ ) {
+         emptied_ = emptied;
+         read_.assign( read_.size(), false );
+      }
       std::size_t const offset = headerSize + std::size_t{ index } * sizeof( T );
       auto known = read_[ offset / Mapping::pageSize() ];
       return known || ( known = mapping_.canRead( offset ) );
@@ -525,6 +530,7 @@ class ArrayReader {
    std::string path_;
    Mapping mapping_;
    std::vector<bool> read_; // each page
+   U32 emptied_ = 0;
    U32 size_ = 0;
 };
 

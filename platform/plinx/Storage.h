@@ -100,10 +100,18 @@ class Array : public Storage {
          return false;
       data_ = reinterpret_cast<T *>( mapping_.data() + headerSize );
       if( size < size_ )
-         Mem::zero( mapping_.data() + bytes, U64{ size_ - size } * sizeof( T ) );
+         zero( size );
       size_ = size;
       header( mapping_ )->size = size;
       return true;
+   }
+
+   // All from there on become 0, and take no memory.
+   void zero( U32 first = 0 ) {
+      if( first >= size_ )
+         return;
+      Mem::zero( reinterpret_cast<std::byte *>( data_ + first ), U64{ size_ - first } * sizeof( T ) );
+      ++header( mapping_ )->emptied;
    }
 
    void cleanupAndDetach() { *this = {}; } // reads give 0 until it is opened again; the file stays

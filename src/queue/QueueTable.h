@@ -81,10 +81,8 @@ class QueueTable : public QueueStore<Key, Record> {
 
    // Also what lies where no queue is any more.
    void wipe( U32 fap ) {
-      for( Kind const * const kind : { &snapshot_, &current_ } ) {
-         Plinx::Array<QueueCounter> & mem = kind->mem[ fap ]->queueCounter();
-         Mem::zero( reinterpret_cast<std::byte *>( mem.data() ), U64{ mem.size() } * sizeof( QueueCounter ) );
-      }
+      for( Kind const * const kind : { &snapshot_, &current_ } )
+         kind->mem[ fap ]->queueCounter().zero();
    }
 
    U32 sumOfGone() const { return static_cast<U32>( current_.mem.size() - 1 ); }

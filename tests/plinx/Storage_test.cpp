@@ -507,6 +507,29 @@ TEST( FullFileSystem, costsWhatNoLongerFits ) {
    } ).succeeded() );
 }
 
+// What was given back may be taken by others, under the eyes of who has read there.
+TEST( FullFileSystem, spoilsNoArrayThatWasEmptied ) {
+   if( !ChildProcess( smallRoot ).succeeded() )
+      GTEST_SKIP() << "may not mount a file system";
+   EXPECT_TRUE( ChildProcess( [] {
+      smallRoot();
+      Plinx::Array<U64> array;
+      array.writerIs( path );
+      array.resize( 10'000 );
+      array.is( 9'000, 5 );
+      Plinx::ArrayReader<U64> reader( Mem::root(), path );
+      bool const before = reader[ 9'000 ] == 5;
+      array.resize( 0 );
+      array.resize( 10'000 );
+      Plinx::Array<U64> greedy;
+      greedy.writerIs( Vek::String( path ) + "2" );
+      greedy.resize( 1'000'000 );
+      for( U32 index = 0; index != greedy.size(); ++index )
+         greedy.is( index, index );
+      return before && reader[ 9'000 ] == 0;
+   } ).succeeded() );
+}
+
 TEST( Text, isCutAndFilledUp ) {
    Plinx::Text<8> const text = "Ethernet1";
    EXPECT_EQ( text.view(), "Etherne" );
