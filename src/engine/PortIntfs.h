@@ -7,7 +7,7 @@
 namespace KoraCounters {
 
 // Whose ports they are, as the port map has told when it was last valid: chips go on counting while others are at work
-// on it, and then some ports are missing.
+// on it, and then some ports are missing. New ones are there already.
 class PortIntfs {
  public:
    explicit PortIntfs( Vek::Ptr<Hardware::Kora::Status const> const & status )
@@ -15,9 +15,8 @@ class PortIntfs {
            { { Hardware::Kora::Status::portMapVersionNumberAttr, &PortIntfs::handlePortMapVersion, true } } ) {}
 
    Nelto::IntfId const & operator[]( Hardware::Kora::PortMap const & port ) const { // empty: nobody's
-      static Nelto::IntfId const none;
       auto const its = intfs_.find( port );
-      return its == intfs_.end() ? none : its->second;
+      return its == intfs_.end() ? status_->portMapToIntfId( port ) : its->second;
    }
 
  private:

@@ -197,6 +197,21 @@ TEST_F( Ecn, countsForWhoeverHasThePortAndItsClassAtTheMoment ) {
    EXPECT_EQ( shown( { "Ethernet3/2", 6 } ), 10 );
 }
 
+// Others may be at work on the map for long. What it says already holds, also for an agent that starts.
+TEST_F( Ecn, countsForPortsThatComeWhileOthersAreAtWorkOnTheMap ) {
+   auto sm = make();
+   slice->ecnIntfCounterHwStatusIs( "Ethernet3/2", intf );
+   koraStatus->portMapValidIs( false );
+   koraStatus->portMapToIntfIdIs( { 1, 0x61 }, "Ethernet3/2" );
+   auto const count = [ & ] { sm->updateCounters( EgressEcn_, 1, 0, 0x305 + 8, 10, 1000 ); };
+   count();
+   EXPECT_EQ( shown( { "Ethernet3/2", 5 } ), 10 );
+   sm = nullptr;
+   sm = make();
+   count();
+   EXPECT_EQ( shown( { "Ethernet3/2", 5 } ), 20 );
+}
+
 // The QoS agent has started anew, and tells by another entity what it wants: one queue as before, and one no more.
 TEST_F( Ecn, followsASliceThatIsReplaced ) {
    intf->counterEnabledIs( 6, true );
