@@ -37,6 +37,12 @@ bool VlanCounterControlSm::isNeeded( FeatureId feature ) const {
 
 void VlanCounterControlSm::doEnableOrDisableFeature( FeatureId feature ) {
    PolledFeatureSm::doEnableOrDisableFeature( feature );
+   bool const vlansAreCounted = isEnabled( VlanIngress_ ) || isEnabled( VlanEgress_ );
+   if( !vlansAreCounted && hasCounterMemory( VlanEgress_ ) && counterMemoryInitialized() ) {
+      counterMemoryInitializedIs( false ); // the last agent was killed before it had done so
+      counterMemoryInitializedIs( true );  // for sub-interfaces
+   }
+   hasCounterMemoryIs( VlanEgress_, vlansAreCounted );
    VEK_TRACE( trace, 2, "removeStaleCommonCounters" );
    if( !enabledFeatures() ) {
       VEK_TRACE( trace, 3, "removeStaleCommonCounters deleting all common counter table entries" );

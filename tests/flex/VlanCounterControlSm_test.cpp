@@ -122,6 +122,19 @@ TEST_F( VlanCounterFeature, losesAndInventsNothing ) {
    }
 }
 
+// The agent dies right after the engines have been taken from VLANs. Sub-interfaces keep the tables.
+TEST_F( VlanCounterFeature, leavesNoCountsBesideSubInterfaces ) {
+   countedIs( { VlanIngress_, SubIntfL3Egress_ } );
+   sm->updateCounters( VlanIngress_, 0, 0, 100, 5, 500 );
+   poll();
+   start(); // as it is
+   EXPECT_EQ( shown( 100 )->inUcastPkts, 5 );
+   sm = nullptr;
+   countedIs( { SubIntfL3Egress_ } );
+   start();
+   EXPECT_EQ( shown( 100 ).value_or( VlanStats() ), VlanStats() );
+}
+
 // At most ten packets of 100 octets between two clears, whenever the other process looks.
 TEST_F( VlanCounterFeature, readsExactWhileItIsWritten ) {
    countedIs( { VlanIngress_ } );
