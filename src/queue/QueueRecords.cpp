@@ -152,6 +152,7 @@ void QueueRecords::handlePortMap() {
       voqs_.resize( std::max<std::size_t>( voqs_.size(), voq + 1u ) );
       voqs_[ voq ] = its;
    }
+   place_ = {};
    ports_.clear();
    for( auto const & [ port, its ] : tmMapping_->portTmMap() )
       if( its.active && !its.subIntf )
