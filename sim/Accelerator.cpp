@@ -51,11 +51,23 @@ void Accelerator::clear( Vek::String const & ) {
    beginAnew( "all" );
 }
 
-Shown Accelerator::shown() const {
+U64 Accelerator::samples() const {
    U64 samples = 0;
    for( auto const & [ port, counts ] : PublishedTraffic::shown() )
       samples += counts[ 0 ];
-   return samples ? Shown{ { "all chips", { samples } } } : Shown();
+   return samples;
+}
+
+Shown Accelerator::shown() const {
+   U64 const seen = samples() - missing_;
+   return seen ? Shown{ { "all chips", { seen } } } : Shown();
+}
+
+void Accelerator::handleSeen( Shown const & seen ) {
+   U64 const missing = samples() - ( seen.empty() ? 0 : seen.begin()->second[ 0 ] );
+   missing_ = missing <= packetsInHand() ? missing : 0;
+   if( !missing )
+      handleMadeUp();
 }
 
 } // namespace Sim

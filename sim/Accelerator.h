@@ -19,8 +19,11 @@ class Accelerator : public PublishedTraffic {
    void handleClear() override {} // it has a request of its own
    Vek::String change() override { return below( 2 ) ? toggle() : ( clear( "all" ), kind() + " clear" ); }
    Shown shown() const override;
+   void handleSeen( Shown const & seen ) override;
 
  private:
+   bool runsOn() const override { return true; }
+   U64 samples() const; // with what agents had in hand when they were killed
    void handlePortMap();
    Vek::String someObject() override { return ""; }
    void configure( Vek::String const &, bool ) override {}
@@ -28,6 +31,7 @@ class Accelerator : public PublishedTraffic {
 
    Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const engines_;
    Vek::Ptr<Hardware::Kora::SflowAccelPPMapping> const mapping_;
+   U64 missing_ = 0;                                         // of that: until the port's next record tells of it
    std::map<Vek::String, Hardware::Kora::PortMap> counters_; // by object, that of a port on its chip
    Vek::Watch<Hardware::Kora::Status const> const status_;
 };

@@ -167,19 +167,28 @@ void Chip::flush() {
             counters_.flush( fifo, [ & ]( CounterRecord const & record ) { return channel.send( record ); } );
 }
 
-std::map<CountedAt, Counts> Chip::untaken() const {
-   std::map<CountedAt, Counts> all = counters_.pending();
+std::map<CountedAt, Counts> Chip::announced( bool taken ) const {
+   std::map<CountedAt, Counts> all;
    for( U32 fifo = 0; fifo != fifos_.size(); ++fifo )
       for( CounterFifo const & channel : fifos_ ) {
+         U32 records = channel.announced( fifo );
          U32 age = 0;
          for( auto const & [ record, counts ] : counters_.written( fifo ) ) {
-            if( !channel.holds( fifo, age++, record ) )
+            if( !records-- )
                break;
-            for( auto const & [ at, its ] : counts )
-               if( its != Counts() )
-                  all[ at ] += its;
+            if( channel.holds( fifo, age++, record ) != taken )
+               for( auto const & [ at, its ] : counts )
+                  if( its != Counts() )
+                     all[ at ] += its;
          }
       }
+   return all;
+}
+
+std::map<CountedAt, Counts> Chip::untaken() const {
+   std::map<CountedAt, Counts> all = announced( false );
+   for( auto const & [ at, counts ] : counters_.pending() )
+      all[ at ] += counts;
    return all;
 }
 

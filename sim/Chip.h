@@ -56,6 +56,9 @@ class Chip : public Fru::PciHamImpl, public SchanAccel::CopPort {
    // over it in the ring, whether or not the chip has heard of it.
    std::map<CountedAt, Counts> untaken() const;
 
+   // What the host has taken and the chip hasn't heard of: a host that dies now may take it along.
+   std::map<CountedAt, Counts> inHand() const { return announced( true ); }
+
    CounterProcessor & counters() { return counters_; }
    CounterFifo & fifo( U32 channel ) { return fifos_.at( channel ); }
 
@@ -92,6 +95,8 @@ class Chip : public Fru::PciHamImpl, public SchanAccel::CopPort {
       U32 error = 0;
       U32 errors = 0; // still to come
    };
+
+   std::map<CountedAt, Counts> announced( bool taken ) const; // by the host, of what lies in its rings
 
    bool access();
    bool pciAccess();

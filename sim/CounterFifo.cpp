@@ -129,10 +129,14 @@ bool CounterFifo::send( CounterRecord const & record ) {
    return true;
 }
 
-bool CounterFifo::holds( U32 fifo, U32 age, CounterRecord const & record ) const {
+U32 CounterFifo::announced( U32 fifo ) const {
    U8 accessType = 0;
    U8 block = 0;
-   if( age >= word( Map::validEntriesOffset ) || !isFor( fifo, accessType, block ) )
+   return isFor( fifo, accessType, block ) ? word( Map::validEntriesOffset ) : 0;
+}
+
+bool CounterFifo::holds( U32 fifo, U32 age, CounterRecord const & record ) const {
+   if( age >= announced( fifo ) )
       return false;
    U32 const bytes = recordWords() * sizeof( U32 );
    U32 const place = ( next_ + entries() - 1 - age ) % entries();

@@ -28,7 +28,9 @@ class CounterFifo {
    bool reads( U32 fifo );
    bool send( CounterRecord const & record ); // false: nothing was written, and the record waits
 
-   // Whether that record of the FIFO lies in host memory as it was written: the newest is of age 0.
+   U32 announced( U32 fifo ) const; // records of the FIFO that the host hasn't consumed, as far as the chip has heard
+
+   // Whether that one of them lies in host memory as it was written: the newest is of age 0.
    bool holds( U32 fifo, U32 age, CounterRecord const & record ) const;
 
    // What the status shows whatever the channel does: bits that are always set, and bits that never are.

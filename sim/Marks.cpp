@@ -25,6 +25,7 @@ Shown CongestionMarks::shown() const {
    Shown all = PortTraffic::shown();
    for( auto & [ port, counts ] : all )
       counts = { counts[ 0 ], counts[ 2 ] }; // nobody counts the bytes
+   std::erase_if( all, []( auto const & its ) { return its.second == Numbers( 2 ); } );
    return all;
 }
 

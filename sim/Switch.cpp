@@ -5,6 +5,7 @@
 #include "flexcounters/FeatureConfig.h"
 #include "interrupts/Interrupts.h"
 #include "kora/CrpsCounters.h"
+#include "koracounters/DebugDescriptors.h"
 #include "koracounters/VoqCounters.h"
 #include "sim/Traffic.h"
 #include "uxo/DebugCounters.h"
@@ -58,6 +59,9 @@ Switch::Switch( U32 slots, U32 fapsPerSlot )
       addLocalPort( "CoppSystemAclLog" );
       addLocalPort( "AclDropPerPort" );
    } );
+
+   // Who starts describes thousands of registers there. To die in the midst of it is all the same.
+   entity<KoraCounters::FapDescriptorDir>( "hardware/kora/counter/debug/descriptor" )->publishedIs( false );
 
    // What is configured on every switch.
    entity<KoraCounters::VoqCounters::Config>( "hardware/kora/counter/voq/config" )->pollPeriodIs( 1 );
@@ -261,12 +265,16 @@ Counts Switch::onWire( FlexCounters::FeatureId feature, Chip const & chip, Count
 // ---- Other agents ----
 
 void Switch::enable( FlexCounters::FeatureId feature ) {
-   entity<Uxo::FlexCounter::FeatureConfigDir>( "flexCounter/featureConfigDir/cli" )
-      ->featureIs( feature, Uxo::FlexCounter::enabled_ );
+   live( [ & ] {
+      entity<Uxo::FlexCounter::FeatureConfigDir>( "flexCounter/featureConfigDir/cli" )
+         ->featureIs( feature, Uxo::FlexCounter::enabled_ );
+   } );
 }
 
 void Switch::disable( FlexCounters::FeatureId feature ) {
-   entity<Uxo::FlexCounter::FeatureConfigDir>( "flexCounter/featureConfigDir/cli" )->featureDel( feature );
+   live( [ & ] {
+      entity<Uxo::FlexCounter::FeatureConfigDir>( "flexCounter/featureConfigDir/cli" )->featureDel( feature );
+   } );
 }
 
 void Switch::clear( Vek::String const & what ) {
@@ -287,7 +295,7 @@ Vek::Ptr<AgentBase::CAgent> const & Switch::start( AgentFactory const & factory,
    for( Traffic * const its : traffic_ )
       its->handleStart();
    agent_ = factory( name );
-   live( [ this ] { AgentBase::start( agent_, state_, cellPath ); } );
+   work( [ this ] { AgentBase::start( agent_, state_, cellPath ); } );
    if( agent_ )
       run( 0 );
    return agent_;
@@ -315,7 +323,8 @@ bool Switch::kill( U64 accesses, Vek::Seconds duration ) {
 }
 
 void Switch::handleStep( Step kind ) {
-   if( kind != stepKind_ || stepsLeft_ == never || !live_ )
+   if( kind != stepKind_ || stepsLeft_ == never || !live_
+      || ( kind == writes && std::exchange( notItsOwn_, false ) ) )
       return;
    if( stepsLeft_-- )
       return;
@@ -326,10 +335,16 @@ void Switch::handleStep( Step kind ) {
 
 void Switch::run( Vek::Seconds duration ) {
    handleTimer();
-   live( [ duration ] { Vek::activityManager().runUntil( Vek::System::currentTime() + duration ); } );
+   work( [ duration ] { Vek::activityManager().runUntil( Vek::System::currentTime() + duration ); } );
 }
 
-void Switch::live( std::function<void()> const & body ) {
+void Switch::live( std::function<void()> const & write ) {
+   notItsOwn_ = true;
+   work( write );
+   notItsOwn_ = false;
+}
+
+void Switch::work( std::function<void()> const & body ) {
    struct sigaction before; // the access may have been guarded
    sigaction( SIGBUS, nullptr, &before );
    live_ = true;

@@ -136,7 +136,7 @@ class Switch : private SchanAccel::CopPort {
    bool kill( U64 accesses, Vek::Seconds duration = 60 ); // false, and it lives, when the time runs out before
 
    void run( Vek::Seconds duration );
-   void live( std::function<void()> const & body ); // something that the agent reacts to, and may die over
+   void live( std::function<void()> const & write ); // somebody else's, which the agent reacts to, and may die over
    Vek::Seconds moment(); // a little time passes, so that every card, port and request has a time of its own
 
    // The state database.
@@ -162,6 +162,7 @@ class Switch : private SchanAccel::CopPort {
    bool execute( SchanAccel::FapId fap, U32 const * command, U32 words, U32 * response, U32 responseWords ) override;
 
    void makeSlot( U32 slot );
+   void work( std::function<void()> const & body ); // the agent's
    void handleStep( Step kind );
    U16 takeVoqs( U32 count );
    void addPort( Hardware::Kora::SystemPhyPortId id, KoraTm::PortTmMap port );
@@ -187,7 +188,8 @@ class Switch : private SchanAccel::CopPort {
    bool started_ = false;
    U64 stepsLeft_ = never;
    Step stepKind_ = accesses;
-   bool live_ = false; // the agent is at work
+   bool live_ = false;      // the agent is at work
+   bool notItsOwn_ = false; // the next write
    Root::Files leftBehind_;
    Vek::Ptr<AgentBase::CAgent> agent_;
    Vek::Timer timer_;

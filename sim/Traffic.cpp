@@ -43,6 +43,11 @@ FlexTraffic::FlexTraffic( Switch & itsSwitch, U32 seed, std::vector<char const *
 }
 
 void FlexTraffic::handleKilled() { // looks anew
+   for( auto const & [ fap, name ] : switch_.status()->fapName() )
+      if( auto const chip = switch_.chip( fap ) )
+         for( auto const & [ key, counts ] : ledger( chip, chip->inHand() ) )
+            if( isTaken( key ) )
+               inHand_[ key ] += counts;
    auto const all = Vek::make<FeatureIdList>();
    for( CrpsFeature const & feature : crpsFeatures )
       all->featureIdIs( feature.id );
@@ -89,14 +94,15 @@ void FlexTraffic::send( U32 bursts, U32 packets ) {
    }
 }
 
-FlexTraffic::Ledger FlexTraffic::untaken( Vek::Ptr<Chip> const & chip ) const {
+FlexTraffic::Ledger FlexTraffic::ledger(
+   Vek::Ptr<Chip> const & chip, std::map<CountedAt, Counts> const & counts ) const {
    Ledger its;
    auto const places = places_.find( chip );
    if( places != places_.end() )
-      for( auto const & [ at, counts ] : chip->untaken() )
+      for( auto const & [ at, counted ] : counts )
          if( auto const place = places->second.find( at ); place != places->second.end() ) {
             auto const & [ object, column ] = place->second;
-            its[ place->second ] += switch_.onWire( feature( object, column ), *chip, counts );
+            its[ place->second ] += switch_.onWire( feature( object, column ), *chip, counted );
          }
    return its;
 }
@@ -123,11 +129,36 @@ Shown FlexTraffic::shown() const {
    return all;
 }
 
+void FlexTraffic::handleSeen( Shown const & seen ) {
+   U32 const units = static_cast<U32>( columns().size() / columns_.size() ); // some show packets only
+   for( auto const & [ key, inHand ] : std::exchange( inHand_, {} ) ) {
+      auto const row = seen.find( key.first );
+      Numbers const numbers = row == seen.end() ? Numbers( columns().size() ) : row->second;
+      Counts missing = shown( key );
+      missing.packets -= numbers[ units * key.second ];
+      missing.bytes = units == 1 ? 0 : missing.bytes - numbers[ units * key.second + 1 ];
+      if( missing.packets > inHand.packets || missing.bytes > inHand.bytes )
+         continue;
+      Counts & its = ( isTaken( key ) ? counted_ : last_ )[ key ];
+      its = its - missing;
+      lost_ += missing;
+   }
+}
+
+U64 FlexTraffic::packetsInHand() const {
+   U64 packets = 0;
+   for( auto const & [ key, counts ] : inHand_ )
+      packets += counts.packets;
+   return packets;
+}
+
 // ---- When counting begins ----
 
 // The object shows this much now. What the chips still hold comes on top.
 void FlexTraffic::beginWith( Key const & key, Counts const & shown, Ledger const & untaken ) {
-   before_[ key ] = counted_[ key ] - shown - at( untaken, key );
+   if( shown == Counts() && !runsOn() )
+      inHand_.erase( key );
+   before_[ key ] = counted_[ key ] - shown - at( untaken, key ) - ( runsOn() ? at( inHand_, key ) : Counts() );
    last_[ key ] = shown;
 }
 

@@ -50,8 +50,12 @@ class Traffic {
    virtual void handleStart() {}        // another agent takes up what the last one has left
    virtual void handleKilled() {}       // the agent is gone; nobody was told of its last change
 
+   // What people see at a quiet moment. An agent that was killed has taken along what it had in hand, or some of it: the
+   // part that they miss is lost.
+   virtual void handleSeen( Shown const & ) {}
+
    Counts const & sent() const { return sent_; } // of this kind, ever
-   Counts const & lost() const { return lost_; } // with the cards
+   Counts const & lost() const { return lost_; } // with the cards and the agents
 
  protected:
    U32 below( U32 limit ) { return static_cast<U32>( random_() % limit ); }
@@ -89,6 +93,7 @@ class FlexTraffic : public Traffic {
    void handleGone() override;
    void handleStart() override;
    void handleKilled() override;
+   void handleSeen( Shown const & seen ) override;
 
  protected:
    virtual Vek::String someObject() = 0; // that may be there or not, by chance; "": they come by themselves
@@ -96,6 +101,13 @@ class FlexTraffic : public Traffic {
    void beginAnew( Vek::String const & what ); // "all", or an object: it shows 0 now
    Vek::String toggle();                       // one of the features goes on or off
    void lose( Vek::String const & object );    // nobody knows any more whose counts these are that chips still hold
+
+   // Whether a record tells of all since its engine was programmed. Then nothing is lost with an agent: the next record
+   // makes up for it.
+   virtual bool runsOn() const { return false; }
+
+   U64 packetsInHand() const; // of agents that were killed
+   void handleMadeUp() { inHand_.clear(); }
 
    // Where the object is configured, and how the command line asks for a clear.
    virtual void configure( Vek::String const & object, bool there ) = 0;
@@ -140,7 +152,8 @@ class FlexTraffic : public Traffic {
    bool isSettled() const; // each feature that is wanted is counted or refused, and no other is counted
    void handleEnabled( FeatureId feature );
    bool isTaken( Key const & key ) const { return taken_.contains( feature( key.first, key.second ) ); }
-   Ledger untaken( Vek::Ptr<Chip> const & chip ) const;
+   Ledger ledger( Vek::Ptr<Chip> const & chip, std::map<CountedAt, Counts> const & counts ) const;
+   Ledger untaken( Vek::Ptr<Chip> const & chip ) const { return ledger( chip, chip->untaken() ); }
    Ledger untaken() const; // by all that are there
    template<class F>
    void forEachKey( F const & f ) const; // f( key )
@@ -158,6 +171,7 @@ class FlexTraffic : public Traffic {
    Ledger counted_;                    // by the chips, without what went with their cards
    Ledger before_;                     // what counted_ held when counting began
    Ledger last_;                       // shown while the column isn't taken
+   Ledger inHand_;                     // of that, what an agent had in hand when it was killed
    Vek::Watch<FeatureIdList> enabled_; // of all kinds, as published
    Vek::Ptr<Hardware::Kora::CounterEngineStatusHandlerSm> statusHandler_;
 };

@@ -28,11 +28,14 @@ struct Road {
       }
    }
 
-   void check() {
+   void check( bool killed = false ) { // an agent, with what it had in hand
       sw.run( Sim::Traffic::quiet );
-      for( Sim::Traffic const * const its : sw.traffic() )
+      for( Sim::Traffic * const its : sw.traffic() )
          if( !unread.contains( its->kind() ) ) {
-            EXPECT_EQ( readers.read( its->kind() ), its->shown() ) << its->kind();
+            Sim::Shown const seen = readers.read( its->kind() );
+            if( killed )
+               its->handleSeen( seen );
+            EXPECT_EQ( seen, its->shown() ) << its->kind();
          }
    }
 
@@ -466,68 +469,61 @@ TEST_P( RandomLife, bridgesTheAbsenceOfCoprocessors ) {
 
 INSTANTIATE_TEST_SUITE_P( Seeds, RandomLife, seeds( 25 ) );
 
-// Agents die right after any write, while whatever features the chip can count at once are counted. Who dies while it
-// hands over what it took from a chip takes that along. Otherwise nothing is lost, and never is a packet made up.
+// Agents die right after any write, often of a publication, while features, what they count and its counts come and go.
+// Who dies while it hands over what it took from a chip takes that along. Otherwise nothing is lost, and never is a packet
+// made up.
 struct Killed : testing::TestWithParam<U32>, Road {
-   using Missing = std::map<std::pair<Vek::String, U32>, U64>; // packets that people don't see, by object and column
-
    Killed() : Road( GetParam() ) {}
 
-   Missing missing( Sim::Traffic const & its ) {
-      Missing packets;
-      std::vector<Vek::String> const columns = its.columns();
-      auto const add = [ & ]( Sim::Shown const & shown, U64 sign ) {
-         for( auto const & [ object, numbers ] : shown )
-            for( U32 column = 0; column != columns.size(); ++column )
-               if( columns[ column ].starts_with( "packets" ) )
-                  packets[ { object, column } ] += sign * numbers[ column ];
-      };
-      add( its.shown(), 1 );
-      add( readers.read( its.kind() ), -1ull );
-      return packets;
+   U32 someWrites() { return below( std::array{ 100, 500, 2000, 5000 }[ below( 4 ) ] ); }
+
+   void send() { // few, since each counter that is handed over takes writes
+      for( Sim::Traffic * const its : sw.traffic() )
+         its->send( below( 4 ) );
    }
+
+   Vek::String live() { // until it dies
+      U32 const writes = someWrites();
+      bool const isAimed = below( 2 );
+      auto const aimed = isAimed ? Vek::make<KilledInPublication>( sw, writes ) : nullptr;
+      if( !isAimed )
+         sw.killAfter( writes, sw.writes );
+      Vek::String life = Vek::format( "%u writes%s:", writes, isAimed ? " into a publication" : "" );
+      for( U32 second = 0; second != 15 && sw.agent(); ++second ) {
+         if( !below( 5 ) )
+            life += " " + kinds[ below( static_cast<U32>( kinds.size() ) ) ]->change();
+         send();
+         sw.run( 1 );
+      }
+      return life;
+   }
+
+   std::vector<Sim::Traffic *> kinds;
 };
 
-TEST_P( Killed, afterAnyWriteMakeUpNoPacket ) {
+TEST_P( Killed, afterAnyWriteLoseWhatTheyHaveInHand ) {
    sw.card( 3, std::array{ Sim::JerichoB0, Sim::Jericho2B0, Sim::Qumran2aB1 }[ below( 3 ) ] ).ports( 2 );
-   struct Feature {
-      Sim::Traffic const & its;
-      U64 sent = 0;
-      Missing lost{};
-   };
-   std::vector<Feature> features;
    for( Sim::Traffic * const its : sw.traffic() ) {
       its->addSome();
       its->countingIs( below( 2 ) ); // some want the same engines
       if( dynamic_cast<Sim::FlexTraffic *>( its ) )
-         features.push_back( { *its } );
+         kinds.push_back( its );
+      else
+         unread.insert( its->kind() );
    }
    start();
    forward( 10 );
    check();
-   for( U32 kill = 0; kill != 20 && !HasFailure(); ++kill ) {
-      for( Feature & feature : features )
-         feature.sent = feature.its.sent().packets;
-      U32 const writes = below( 1500 );
-      SCOPED_TRACE( Vek::format( "kill %u, after %u writes", kill, writes ) );
-      sw.killAfter( writes, sw.writes );
-      forward( Sim::Traffic::quiet );
-      while( !sw.agent() ) {
-         sw.killAfter( below( 2 ) ? sw.never : below( 1500 ), sw.writes );
+   for( U32 agent = 0; agent != 20 && !HasFailure(); ++agent ) {
+      Vek::String life = live();
+      send();
+      for( ; !sw.agent(); life += " +" ) {
+         sw.killAfter( below( 2 ) ? sw.never : someWrites(), sw.writes );
          start();
       }
       sw.killAfter( sw.never );
-      sw.run( Sim::Traffic::quiet );
-      for( auto & [ its, sent, lost ] : features ) {
-         Missing const now = missing( its );
-         bool const runsOn = &its == &everything.accelerator; // its next record makes up for a lost one
-         for( auto const & [ key, packets ] : now ) {
-            U64 const before = lost[ key ];
-            EXPECT_LE( packets - ( runsOn ? 0 : before ), its.sent().packets - sent + ( runsOn ? before : 0 ) )
-               << its.kind() << " " << key.first << ", " << its.columns()[ key.second ];
-         }
-         lost = now;
-      }
+      SCOPED_TRACE( life );
+      check( true );
    }
 }
 
