@@ -86,6 +86,25 @@ void Drops::handleStart() {
    takeNewChips();
 }
 
+void Drops::handleKilled() {
+   for( auto & [ key, its ] : registers_ )
+      if( its.chip && its.begun )
+         its.inHand += its.held - left( its );
+}
+
+void Drops::handleSeen( Shown const & seen ) {
+   for( auto & [ key, its ] : registers_ ) {
+      auto const learn = [ &seen, inHand = std::exchange( its.inHand, 0 ) ](
+                            Vek::String const & row, U64 & counted ) {
+         auto const now = seen.find( row );
+         if( now != seen.end() && now->second[ 0 ] - counted <= inHand )
+            counted = now->second[ 0 ];
+      };
+      learn( rowOf( key, its ), its.counted );
+      learn( rowOf( key ), sums_[ key ] );
+   }
+}
+
 void Drops::handleReset( FapId fap ) {
    for( auto & [ key, its ] : registers_ )
       if( key.first == fap ) {
@@ -136,9 +155,9 @@ Shown Drops::shown() const {
    Shown all;
    for( auto const & [ key, its ] : registers_ )
       if( sums_.contains( key ) ) // else no poll has met it
-         all[ Vek::format( "chip %u register %s", key.first, its.name ) ] = { its.counted };
+         all[ rowOf( key, its ) ] = { its.counted };
    for( auto const & [ key, packets ] : sums_ )
-      all[ Vek::format( "chip %u %s", key.first, key.second ) ] = { packets };
+      all[ rowOf( key ) ] = { packets };
    return all;
 }
 

@@ -25,6 +25,8 @@ class Drops : public Traffic {
    void handleGone() override;
    void handleReset( FapId fap ) override;
    void handleStart() override;
+   void handleKilled() override;
+   void handleSeen( Shown const & seen ) override;
 
  private:
    using Key = std::pair<FapId, Vek::String>; // and the reason
@@ -35,6 +37,7 @@ class Drops : public Traffic {
       Chip::Place place;
       U64 held = 0;       // and not yet counted by an agent
       U64 counted = 0;    // or to be counted by the next poll
+      U64 inHand = 0;     // of an agent that was killed: it may have counted them
       bool begun = false; // the agent has read it before
    };
 
@@ -45,6 +48,10 @@ class Drops : public Traffic {
    void drop( Register & its, U64 packets );
    void countedInc( Key const & key, Register & its, U64 packets );
    static U64 left( Register const & its );
+   static Vek::String rowOf( Key const & key ) { return Vek::format( "chip %u %s", key.first, key.second ); }
+   static Vek::String rowOf( Key const & key, Register const & its ) {
+      return Vek::format( "chip %u register %s", key.first, its.name );
+   }
 
    std::map<Key, Register> registers_;
    std::map<Key, U64> sums_; // of all chips that have been there

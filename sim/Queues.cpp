@@ -139,12 +139,16 @@ Queues::Ledger Queues::counted() const {
    return all;
 }
 
+Vek::String Queues::rowOf( Queue const & queue ) {
+   return Vek::format( "%s queue %u", queue.intf, queue.number % trafficClasses );
+}
+
 Shown Queues::shown() const {
    Shown all;
    for( auto const & [ queue, its ] : counted() ) {
       if( its.shown == Block() )
          continue;
-      Numbers & row = all[ Vek::format( "%s queue %u", queue.intf, queue.number % trafficClasses ) ];
+      Numbers & row = all[ rowOf( queue ) ];
       row.resize( 2 * its.shown.size() );
       for( U32 column = 0; column != its.shown.size(); ++column )
          row[ queue.out * its.shown.size() + column ] += its.shown[ column ];
@@ -183,6 +187,32 @@ void Queues::handleStart() {
    followMaps();
    for( auto & [ queue, its ] : counted_ )
       its.ofPort = its.kept;
+}
+
+void Queues::handleKilled() {
+   for( auto const & [ chip, held ] : held_ )
+      for( auto const & [ at, counts ] : chip->inHand() )
+         if( auto const its = held.find( at ); its != held.end() )
+            count( inHand_, its->second, switch_.onWire( featureOf( its->second.place.out ), *chip, counts ) );
+}
+
+void Queues::handleSeen( Shown const & seen ) {
+   settle();
+   for( auto const & [ queue, inHand ] : std::exchange( inHand_, {} ) ) {
+      Shown const all = shown();
+      auto const at = [ row = rowOf( queue ), first = queue.out * inHand.shown.size() ](
+                         Shown const & its, U32 column ) {
+         auto const numbers = its.find( row );
+         return numbers == its.end() ? 0 : numbers->second[ first + column ];
+      };
+      Counted & its = counted_[ queue ];
+      for( U32 column = 0; column != inHand.shown.size(); ++column )
+         if( at( all, column ) > at( seen, column ) ) {
+            U64 const lost = std::min( at( all, column ) - at( seen, column ), inHand.shown[ column ] );
+            its.shown[ column ] -= lost;
+            its.kept[ column ] -= lost;
+         }
+   }
 }
 
 // ---- Ports, classes and port-channels ----

@@ -30,6 +30,8 @@ class Queues : public Traffic { // "Ethernet3/1 queue 5", by traffic class
    Shown shown() const override; // of what has counted something
    void handleGone() override;
    void handleStart() override;
+   void handleKilled() override;
+   void handleSeen( Shown const & seen ) override;
 
    // What a port tells of its 16 queues, unicast and multicast, whatever was cleared. Packets that are let in count on
    // their way out.
@@ -72,6 +74,7 @@ class Queues : public Traffic { // "Ethernet3/1 queue 5", by traffic class
    Place place( KoraTm::PortTmMap const & port, Queue const & queue, U32 dropPrecedence ) const;
    void count( Ledger & ledger, Held const & its, Counts const & counts ) const;
    Ledger counted() const; // with what the chips hold
+   static Vek::String rowOf( Queue const & queue );
    void settle();
    void handleMaps();
    void followMaps();
@@ -81,6 +84,7 @@ class Queues : public Traffic { // "Ethernet3/1 queue 5", by traffic class
    Vek::String changePortChannel( Nelto::IntfId const & portChannel, Nelto::IntfId const & port );
 
    Ledger counted_; // as taken by an agent
+   Ledger inHand_;  // of that, by agents that were killed
    std::unordered_map<Vek::Ptr<Chip>, std::map<CountedAt, Held>> held_;
 
    // As the agent knows them.

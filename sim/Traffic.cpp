@@ -73,6 +73,8 @@ void FlexTraffic::forEachKey( F const & f ) const {
 // ---- Packets ----
 
 void FlexTraffic::send( U32 bursts, U32 packets ) {
+   if( tables_ )
+      tablesAre( true ); // engines that count others count it, too, before anybody is told
    std::vector<FapId> faps;
    for( auto const & [ fap, name ] : switch_.status()->fapName() )
       faps.push_back( fap );

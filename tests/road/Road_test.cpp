@@ -41,6 +41,8 @@ struct Road {
 
    U32 below( U32 limit ) { return static_cast<U32>( random() % limit ); }
 
+   Sim::Traffic & someTraffic() { return *sw.traffic()[ below( static_cast<U32>( sw.traffic().size() ) ) ]; }
+
    Sim::Switch sw{ 4 };
    Sim::Everything everything;
    Readers readers{ Mem::root() };
@@ -401,8 +403,6 @@ struct RandomLife : testing::TestWithParam<U32>, Road {
       return life + ")";
    }
 
-   Sim::Traffic & someTraffic() { return *sw.traffic()[ below( static_cast<U32>( sw.traffic().size() ) ) ]; }
-
    Vek::String traffic() { return someTraffic().change(); }
 
    Vek::String restart() { // after a kill or an end in order, and the next one may be killed, too
@@ -491,14 +491,12 @@ struct Killed : testing::TestWithParam<U32>, Road {
       Vek::String life = Vek::format( "%u writes%s:", writes, isAimed ? " into a publication" : "" );
       for( U32 second = 0; second != 15 && sw.agent(); ++second ) {
          if( !below( 5 ) )
-            life += " " + kinds[ below( static_cast<U32>( kinds.size() ) ) ]->change();
+            life += " " + someTraffic().change();
          send();
          sw.run( 1 );
       }
       return life;
    }
-
-   std::vector<Sim::Traffic *> kinds;
 };
 
 TEST_P( Killed, afterAnyWriteLoseWhatTheyHaveInHand ) {
@@ -506,11 +504,8 @@ TEST_P( Killed, afterAnyWriteLoseWhatTheyHaveInHand ) {
    for( Sim::Traffic * const its : sw.traffic() ) {
       its->addSome();
       its->countingIs( below( 2 ) ); // some want the same engines
-      if( dynamic_cast<Sim::FlexTraffic *>( its ) )
-         kinds.push_back( its );
-      else
-         unread.insert( its->kind() );
    }
+   unread.insert( everything.ports.kind() ); // their rates depend on when an agent has published them last
    start();
    forward( 10 );
    check();
