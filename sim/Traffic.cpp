@@ -43,11 +43,12 @@ FlexTraffic::FlexTraffic( Switch & itsSwitch, U32 seed, std::vector<char const *
 }
 
 void FlexTraffic::handleKilled() { // looks anew
-   for( auto const & [ fap, name ] : switch_.status()->fapName() )
-      if( auto const chip = switch_.chip( fap ) )
-         for( auto const & [ key, counts ] : ledger( chip, chip->inHand() ) )
-            if( isTaken( key ) )
-               inHand_[ key ] += counts;
+   if( switch_.diedWriting() )
+      for( auto const & [ fap, name ] : switch_.status()->fapName() )
+         if( auto const chip = switch_.chip( fap ) )
+            for( auto const & [ key, counts ] : ledger( chip, chip->inHand() ) )
+               if( isTaken( key ) )
+                  inHand_[ key ] += counts;
    auto const all = Vek::make<FeatureIdList>();
    for( CrpsFeature const & feature : crpsFeatures )
       all->featureIdIs( feature.id );
