@@ -191,28 +191,31 @@ void Queues::handleStart() {
 
 void Queues::handleKilled() {
    for( auto const & [ chip, held ] : held_ )
-      for( auto const & [ at, counts ] : chip->inHand() )
+      for( auto const & [ at, counts ] : switch_.inHand( *chip ) )
          if( auto const its = held.find( at ); its != held.end() )
             count( inHand_, its->second, switch_.onWire( featureOf( its->second.place.out ), *chip, counts ) );
 }
 
 void Queues::handleSeen( Shown const & seen ) {
    settle();
-   for( auto const & [ queue, inHand ] : std::exchange( inHand_, {} ) ) {
-      Shown const all = shown();
-      auto const at = [ row = rowOf( queue ), first = queue.out * inHand.shown.size() ](
-                         Shown const & its, U32 column ) {
-         auto const numbers = its.find( row );
-         return numbers == its.end() ? 0 : numbers->second[ first + column ];
-      };
-      Counted & its = counted_[ queue ];
-      for( U32 column = 0; column != inHand.shown.size(); ++column )
-         if( at( all, column ) > at( seen, column ) ) {
-            U64 const lost = std::min( at( all, column ) - at( seen, column ), inHand.shown[ column ] );
-            its.shown[ column ] -= lost;
-            its.kept[ column ] -= lost;
+   Ledger const all = std::exchange( inHand_, {} );
+   for( bool const wholly : { true, false } ) // a row shows two queues: one that misses all that was in hand comes first
+      for( auto const & [ queue, inHand ] : all ) {
+         Shown const expected = shown();
+         auto const at = [ row = rowOf( queue ), first = queue.out * inHand.shown.size() ](
+                            Shown const & its, U32 column ) {
+            auto const numbers = its.find( row );
+            return numbers == its.end() ? 0 : numbers->second[ first + column ];
+         };
+         Counted & its = counted_[ queue ];
+         for( U32 column = 0; column != inHand.shown.size(); ++column ) {
+            U64 const missing = at( expected, column ) - at( seen, column ), most = inHand.shown[ column ];
+            if( at( expected, column ) < at( seen, column ) || ( wholly && missing != most ) )
+               continue;
+            for( Block * const block : { &its.shown, &its.kept, &its.ofPort } )
+               ( *block )[ column ] -= std::min( missing, most );
          }
-   }
+      }
 }
 
 // ---- Ports, classes and port-channels ----

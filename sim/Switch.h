@@ -135,8 +135,10 @@ class Switch : private SchanAccel::CopPort {
    void killAfter( U64 steps, Step kind = accesses );
    bool kill( U64 accesses, Vek::Seconds duration = 60 ); // false, and it lives, when the time runs out before
 
-   // Then it may have had something in hand. Before it accesses a chip, it has handed over all that it took.
-   bool diedWriting() const { return stepKind_ == writes; }
+   // What a killed agent may have taken along of a chip's counts. Before it accesses a chip, it has handed over all.
+   std::map<CountedAt, Counts> inHand( Chip const & chip ) const {
+      return stepKind_ == writes ? chip.inHand() : std::map<CountedAt, Counts>();
+   }
 
    void run( Vek::Seconds duration );
    void live( std::function<void()> const & write ); // somebody else's, which the agent reacts to, and may die over

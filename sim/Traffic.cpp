@@ -43,12 +43,11 @@ FlexTraffic::FlexTraffic( Switch & itsSwitch, U32 seed, std::vector<char const *
 }
 
 void FlexTraffic::handleKilled() { // looks anew
-   if( switch_.diedWriting() )
-      for( auto const & [ fap, name ] : switch_.status()->fapName() )
-         if( auto const chip = switch_.chip( fap ) )
-            for( auto const & [ key, counts ] : ledger( chip, chip->inHand() ) )
-               if( isTaken( key ) )
-                  inHand_[ key ] += counts;
+   for( auto const & [ fap, name ] : switch_.status()->fapName() )
+      if( auto const chip = switch_.chip( fap ) )
+         for( auto const & [ key, counts ] : ledger( chip, switch_.inHand( *chip ) ) )
+            if( isTaken( key ) )
+               inHand_[ key ] += counts;
    auto const all = Vek::make<FeatureIdList>();
    for( CrpsFeature const & feature : crpsFeatures )
       all->featureIdIs( feature.id );

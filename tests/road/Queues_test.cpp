@@ -148,6 +148,7 @@ struct QueueRoad : testing::TestWithParam<U32> {
          sw.killAfter( sw.never );
       }
       sw.run( Sim::Traffic::quiet );
+      queues.handleSeen( reader.read() ); // without what dead agents have taken along
       EXPECT_EQ( intfReader.read( queues.ports() ), expectedIntfs() ) << event;
       EXPECT_EQ( reader.read(), queues.shown() ) << event;
       std::vector<IntfId> intfs = queues.ports();
