@@ -361,13 +361,14 @@ class TableReader {
    }
 
    // The keys added, changed or removed since the last call, each at least once. The first call gives all. A key that
-   // came and went in between is told, too, unless another one took its slot.
+   // came and went in between is told, too, unless another one took its slot. While a change is under way, the call
+   // gives none: if its writer has died over it, nobody could tell a key that has gone from one that is hidden.
    std::vector<K> changes() {
       follow();
       std::vector<K> keys;
       U64 const birth = table_ ? table_->birth : 0;
       U32 const changes = table_ ? table_->changes.load( std::memory_order_acquire ) : 0;
-      if( birth == birth_ && changes == changes_ )
+      if( ( birth == birth_ && changes == changes_ ) || changing() )
          return keys;
       if( birth != birth_ ) {
          for( Seen const & seen : seen_ )
@@ -379,7 +380,7 @@ class TableReader {
       for( U32 slot = 0; slot < seen_.size(); ++slot ) {
          Seen now{ table_.state( slot ).load( std::memory_order_acquire ), K() };
          Seen & seen = seen_[ slot ];
-         // The end of a change under way will show in `changes` again.
+         // The end of a change that has just begun will show in `changes` again.
          if( now.state == seen.state || now.state & table_.changing || !copy( slot, now.state, now.key ) )
             continue;
          bool const present = now.state & table_.present;
@@ -436,6 +437,13 @@ class TableReader {
 
    U32 used() const {
       return table_ ? std::min( table_.capacity(), table_->used.load( std::memory_order_acquire ) ) : 0;
+   }
+
+   bool changing() const { // the index, or any record
+      bool any = table_ && table_->links.load( std::memory_order_acquire ) & 1;
+      for( U32 slot = 0; slot < used() && !any; ++slot )
+         any = table_.state( slot ).load( std::memory_order_acquire ) & table_.changing;
+      return any;
    }
 
    // Copies a record as it was at one moment. False: the slot was free then.

@@ -298,6 +298,36 @@ TEST_F( Storage, undoesWhatADeadWriterLeftHalfWritten ) {
    EXPECT_TRUE( guarded.complete() );
 }
 
+// Else whoever looks for a key that he is told of takes one that the damage hides for gone.
+TEST_F( Storage, tellsNoChangesUntilTheNextWriterHasRepairedTheTable ) {
+   for( bool const index : { false, true } ) {
+      auto writer = std::make_unique<Table>();
+      writer->writerIs( path, 4 );
+      for( U32 id = 0; id < 10; ++id )
+         writer->is( record( id, id ) );
+      Table reader;
+      reader.readerIs( path );
+      writer->is( record( 1, 11 ) );
+      writer->del( key( 2 ) );
+      if( index ) {
+         Vek::String const file = Plinx::tablePath( Mem::root(), path );
+         Plinx::Mapping const mapping = Mem::mapFile( file, 0 );
+         ++Plinx::Table<Key, Record>( mapping, file )->links;
+      } else
+         writer->entry( key( 5 ) );
+      for( Key const & changed : reader.changes() )
+         EXPECT_EQ( reader.lookup( changed ).has_value(), changed.id != 2 ) << changed.id;
+      for( [[maybe_unused]] Record const & record : reader )
+         ;
+      writer = std::make_unique<Table>();
+      writer->writerIs( path, 4 );
+      std::set<U32> ids;
+      for( Key const & changed : reader.changes() )
+         ids.insert( changed.id );
+      EXPECT_TRUE( ids.contains( 1 ) && ids.contains( 2 ) );
+   }
+}
+
 TEST_F( Storage, survivesWritersKilledAnywhere ) {
    for( U32 round = 0; round < 40; ++round ) {
       ChildProcess writer( [ round ] {
