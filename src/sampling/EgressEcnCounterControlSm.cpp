@@ -66,8 +66,11 @@ void EgressEcnCounterControlSliceSm::handleDestroy() {
 void EgressEcnCounterControlSliceSm::handleEcnIntfCounterStatus( IntfId const & intfId ) {
    VEK_TRACE( trace, 4, "handleEcnIntfCounterStatus intfId: ", intfId );
    intfs_.erase( intfId );
-   if( auto const & status = sliceHwStatus_->ecnIntfCounterHwStatus( intfId ) )
+   if( auto const & status = sliceHwStatus_->ecnIntfCounterHwStatus( intfId ) ) {
       intfs_.try_emplace( intfId, *this, intfId, status );
+      if( !status->counterEnableds() ) // the QoS agent has begun anew, and its queues are about to follow
+         return;
+   }
    for( U32 queue = 0; queue <= TxQueueId::bounds.max; ++queue )
       updateCounter( "handleEcnIntfCounterStatus", { intfId, queue } );
 }

@@ -236,6 +236,16 @@ TEST_F( Ecn, followsASliceThatIsReplaced ) {
    EXPECT_EQ( shown( { "Ethernet3/1", 6 } ), 0 );
 }
 
+TEST_F( Ecn, goOnWhenAnInterfaceIsToldAnew ) {
+   auto const sm = make();
+   sm->updateCounters( EgressEcn_, 1, 0, 0x305, 10, 1000 );
+   auto const anew = Vek::make<Qos::EcnIntfCounterStatus>();
+   anew->intfIdIs( "Ethernet3/1" );
+   slice->ecnIntfCounterHwStatusIs( "Ethernet3/1", anew ); // its queues come one by one
+   anew->counterEnabledIs( 5, true );
+   EXPECT_EQ( shown( { "Ethernet3/1", 5 } ), 10 );
+}
+
 struct Accelerator : FeatureTest {
    Accelerator() {
       chipIs( 1, FapRevision::fapRevJericho2B0() );
