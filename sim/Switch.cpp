@@ -286,6 +286,12 @@ void Switch::clear( Vek::String const & what ) {
          its->handleClear();
 }
 
+void Switch::restartOthers() {
+   others_ = Vek::make<Keldo::EntityManager>( "others" );
+   for( Traffic * const its : traffic_ )
+      its->handleOthers();
+}
+
 // ---- The agent ----
 
 Vek::Ptr<AgentBase::CAgent> const & Switch::start( AgentFactory const & factory, Vek::String const & name ) {

@@ -118,6 +118,7 @@ class Switch : private SchanAccel::CopPort {
    void enable( FlexCounters::FeatureId feature );
    void disable( FlexCounters::FeatureId feature );
    void clear( Vek::String const & what ); // "all", or an interface
+   void restartOthers();                   // they take over their tables, and write all that they know once more
 
    // The agent.
    using AgentFactory = std::function<Vek::Ptr<AgentBase::CAgent>( Vek::String name )>;
@@ -155,7 +156,7 @@ class Switch : private SchanAccel::CopPort {
 
    template<class T>
    Vek::Ptr<T> table( Vek::String const & path ) const { // in shared memory, as another agent writes it
-      return mountTable<T>( state_, path, VekPlinx::writer );
+      return mountTable<T>( others_, path, VekPlinx::writer );
    }
 
  private:
@@ -179,6 +180,7 @@ class Switch : private SchanAccel::CopPort {
 
    Root const root_;
    Vek::Ptr<Keldo::EntityManager> const state_ = Vek::make<Keldo::EntityManager>( "state" );
+   Vek::Ptr<Keldo::EntityManager> others_ = Vek::make<Keldo::EntityManager>( "others" ); // whose tables these are
    Vek::Ptr<Hardware::Kora::Status> const status_;
    Vek::Ptr<KoraTm::TmMapping> const tmMapping_;
    Vek::Ptr<Hardware::Kora::SliceConfig> const sliceConfig_;

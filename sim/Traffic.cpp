@@ -180,6 +180,7 @@ void FlexTraffic::addSome() {
 void FlexTraffic::remove( Vek::String const & object ) {
    objects_.erase( object );
    configure( object, false );
+   switch_.run( 0.1 ); // who follows a table looks at it now and then
 }
 
 void FlexTraffic::clear( Vek::String const & what ) {
@@ -299,6 +300,11 @@ void FlexTraffic::tablesAre( bool there ) {
 }
 
 // ---- Accidents ----
+
+void FlexTraffic::handleOthers() {
+   for( Vek::String const & object : objects_ )
+      configure( object, true );
+}
 
 void FlexTraffic::lose( Vek::String const & object ) {
    for( auto & [ chip, places ] : places_ ) {

@@ -48,6 +48,7 @@ class Traffic {
    virtual void handleGone() {}         // chips are gone, and what nobody had read goes with them
    virtual void handleReset( FapId ) {} // the chip begins anew in its place; before that, it was gone
    virtual void handleStart() {}        // another agent takes up what the last one has left
+   virtual void handleOthers() {}       // the agents that know these things have begun anew
    virtual void handleKilled() {}       // the agent is gone; nobody was told of its last change
 
    // What people see at a quiet moment. An agent that was killed has taken along what it had in hand, or some of it: the
@@ -92,6 +93,7 @@ class FlexTraffic : public Traffic {
    void addSome() override;
    void handleGone() override;
    void handleStart() override;
+   void handleOthers() override;
    void handleKilled() override;
    void handleSeen( Shown const & seen ) override;
 
@@ -120,10 +122,9 @@ class FlexTraffic : public Traffic {
    template<class Table, class Object>
    void keyIs( char const * path, decltype( Table::Entry::key ) const & key, Object const & object, bool there ) {
       auto const table = switch_.table<Table>( path );
+      table->entryDel( key );
       if( there )
          table->entryIs( { key, object } );
-      else
-         table->entryDel( key );
    }
 
    // Under which number that core counts it; none where it doesn't.

@@ -431,6 +431,11 @@ struct RandomLife : testing::TestWithParam<U32>, Road {
       return "restart";
    }
 
+   Vek::String others() { // what they write once more goes on
+      sw.restartOthers();
+      return "others";
+   }
+
    void play( std::vector<Vek::String ( RandomLife::* )()> const & events ) {
       card();
       start();
@@ -459,7 +464,7 @@ struct RandomLife : testing::TestWithParam<U32>, Road {
 
 TEST_P( RandomLife, showsEachPacketOnce ) {
    play( { &RandomLife::card, &RandomLife::away, &RandomLife::wait, &RandomLife::reset, &RandomLife::traffic,
-      &RandomLife::traffic, &RandomLife::traffic, &RandomLife::restart } );
+      &RandomLife::traffic, &RandomLife::traffic, &RandomLife::restart, &RandomLife::others } );
 }
 
 // Chips go on counting without them.
