@@ -320,8 +320,8 @@ TEST_F( DebugCounters, showWhatTheyMeanToOthers ) {
       Mem::root(), "hardware/kora/fap/ingressBwCounters/ingressBwCounter" );
    EXPECT_EQ( bandwidth.lookup( 13 )->enqueuedBytes, 1000u ); // a total, however often it is read
    EXPECT_EQ( bandwidth.lookup( 13 )->discardedBytes, 0u );
-   auto const sampled =
-      sw.table<KoraCounters::IreEventorCounterTable>( "hardware/kora/counter/ireEventorCounter/current" );
+   auto const sampled = mountTable<KoraCounters::IreEventorCounterTable>(
+      sw.state(), "hardware/kora/counter/ireEventorCounter/current", VekPlinx::writer ); // the agent's own
    EXPECT_EQ( sampled->ireEventorCounter( { 0 } ).packetCount, 6u );
    EXPECT_TRUE( sampled->ireEventorCounterHas( { 6 } ) );
    auto const ecn = sw.entity<Qos::HwCounter>( "qos/hardware/counter" );
