@@ -123,8 +123,13 @@ void Drops::begin( Key const & key, Register & its ) {
 
 void Drops::handleGone() {
    for( auto & [ key, its ] : registers_ ) {
-      if( !its.chip || !its.chip->goneForGood() || its.chip->hardwarePresent() )
+      if( !its.chip || !its.chip->goneForGood() )
          continue;
+      if( its.chip->hardwarePresent() ) {
+         if( !switch_.isServed( key.first ) ) // nobody hears of it: a poll under way still counts what it has read
+            its.held = left( its );
+         continue;
+      }
       if( its.begun )
          countedInc( key, its, -its.held );
       lost_.packets += its.held;
