@@ -37,6 +37,7 @@ bool VlanCounterControlSm::isNeeded( FeatureId feature ) const {
 
 void VlanCounterControlSm::doEnableOrDisableFeature( FeatureId feature ) {
    PolledFeatureSm::doEnableOrDisableFeature( feature );
+   // The memory is noted under the first feature. Whether it holds counts of VLANs is noted under VlanEgress_.
    bool const vlansAreCounted = isEnabled( VlanIngress_ ) || isEnabled( VlanEgress_ );
    if( !vlansAreCounted && hasCounterMemory( VlanEgress_ ) && counterMemoryInitialized() ) {
       counterMemoryInitializedIs( false ); // the last agent was killed before it had done so
