@@ -120,6 +120,7 @@ Ptr<T> makeFrom( Entity const & maker, Args const &... args ) {
  public:                                                                                                             \
    static constexpr Vek::Attr<void> x##Attr{ #x };                                                                   \
    T const & x() const { return x##_; }                                                                              \
+   template<int = 0>                                                                                                 \
    void x##Is( T const & value ) {                                                                                   \
       Vek::replace( x##_, value, [ this ] { this->tell( x##Attr ); } );                                              \
    }                                                                                                                 \
@@ -134,6 +135,7 @@ Ptr<T> makeFrom( Entity const & maker, Args const &... args ) {
 #define VEK_READ_( Map, K, V, x )                                                                                    \
  private:                                                                                                            \
    Vek::Keyed<Map<K, V>> x##_;                                                                                       \
+   template<int = 0>                                                                                                 \
    auto x##Tell() const {                                                                                            \
       return [ this ]( K const & key ) { this->tell( x##Attr, key ); };                                              \
    }                                                                                                                 \
@@ -142,16 +144,20 @@ Ptr<T> makeFrom( Entity const & maker, Args const &... args ) {
    static constexpr Vek::Attr<K> x##Attr{ #x };                                                                      \
    V const & x( K const & key ) const { return x##_.at( key ); }                                                     \
    bool x##Has( K const & key ) const { return x##_.all().contains( key ); }                                         \
+   template<int = 0>                                                                                                 \
    V x##Del( K const & key ) { return x##_.take( key, x##Tell() ); }                                                 \
+   template<int = 0>                                                                                                 \
    void x##DelAll() {                                                                                                \
       Vek::Ptr<Vek::Entity const> const kept( this );                                                                \
       x##_.clear( x##Tell(), [ this ] { this->tell( x##Attr ); } );                                                  \
    }                                                                                                                 \
+   template<int = 0>                                                                                                 \
    auto x() const { return Vek::Walk( x##_.all(), this ); }                                                          \
    U32 x##s() const { return static_cast<U32>( x##_.all().size() ); }                                                \
    static_assert( true )
 
 #define VEK_WRITE_( K, V, x )                                                                                        \
+   template<int = 0>                                                                                                 \
    void x##Is( K const & key, V const & value ) { x##_.set( key, value, x##Tell() ); }                               \
    template<class D>                                                                                                 \
    V x##Inc( K const & key, D delta ) {                                                                              \
@@ -175,6 +181,7 @@ Ptr<T> makeFrom( Entity const & maker, Args const &... args ) {
 // A collection whose values carry their key in `field`: xIs( value ).
 #define VEK_KEYED( K, V, field, x )                                                                                  \
    VEK_READ_( std::map, K, V, x );                                                                                   \
+   template<int = 0>                                                                                                 \
    void x##Is( V const & value ) { x##_.set( VEK_KEY_OF_( value, field ), value, x##Tell() ); }                      \
    static_assert( true )
 
@@ -209,6 +216,7 @@ Ptr<T> makeFrom( Entity const & maker, Args const &... args ) {
 #define VEK_MADE_ONE( T, x )                                                                                         \
  private:                                                                                                            \
    Vek::Ptr<T> x##_;                                                                                                 \
+   template<int = 0>                                                                                                 \
    Vek::Ptr<T> x##Held( Vek::Ptr<T> const & object ) {                                                               \
       Vek::Ptr<T> const old = x##_;                                                                                  \
       if( old )                                                                                                      \
@@ -231,6 +239,7 @@ Ptr<T> makeFrom( Entity const & maker, Args const &... args ) {
          x##Held( object = Vek::makeFrom<T>( *this, args... ) );                                                     \
       return object;                                                                                                 \
    }                                                                                                                 \
+   template<int = 0>                                                                                                 \
    Vek::Ptr<T> x##Del() { return x##Held( nullptr ); }                                                               \
    static_assert( true )
 
@@ -241,19 +250,23 @@ Ptr<T> makeFrom( Entity const & maker, Args const &... args ) {
                                                                                                                      \
  public:                                                                                                             \
    static constexpr Vek::Attr<T> x##Attr{ #x };                                                                      \
+   template<int = 0>                                                                                                 \
    auto x() const { return Vek::Walk( x##_, this ); }                                                                \
    bool x##Has( T const & value ) const { return x##_.contains( value ); }                                           \
    U32 x##s() const { return static_cast<U32>( x##_.size() ); }                                                      \
+   template<int = 0>                                                                                                 \
    void x##Is( T const & value ) {                                                                                   \
       if( x##_.insert( value ).second )                                                                              \
          this->tell( x##Attr, T( value ) );                                                                          \
    }                                                                                                                 \
+   template<int = 0>                                                                                                 \
    bool x##Del( T const & value ) {                                                                                  \
       auto const node = x##_.extract( value );                                                                       \
       if( !node.empty() )                                                                                            \
          this->tell( x##Attr, node.value() );                                                                        \
       return !node.empty();                                                                                          \
    }                                                                                                                 \
+   template<int = 0>                                                                                                 \
    void x##DelAll() {                                                                                                \
       for( T const & value : x() )                                                                                   \
          x##Del( value );                                                                                            \
@@ -269,19 +282,24 @@ Ptr<T> makeFrom( Entity const & maker, Args const &... args ) {
                                                                                                                      \
  public:                                                                                                             \
    static constexpr Vek::Attr<U32> x##Attr{ #x };                                                                    \
+   template<int = 0>                                                                                                 \
    U32 x##Enq( T const & value ) {                                                                                   \
       U32 const index = x##Next_++;                                                                                  \
       x##_.emplace( index, value );                                                                                  \
       this->tell( x##Attr, index );                                                                                  \
       return index;                                                                                                  \
    }                                                                                                                 \
+   template<int = 0>                                                                                                 \
    T x##Deq() { return x##_.empty() ? T{} : std::move( x##_.extract( x##_.begin() ).mapped() ); }                    \
+   template<int = 0>                                                                                                 \
    T x##Front() const { return x##_.empty() ? T{} : x##_.begin()->second; }                                          \
+   template<int = 0>                                                                                                 \
    T x##Back() const { return x##_.empty() ? T{} : x##_.rbegin()->second; }                                          \
    T const & x( U32 index ) const {                                                                                  \
       auto const it = x##_.find( index );                                                                            \
       return it == x##_.end() ? Vek::absent<T>() : it->second;                                                       \
    }                                                                                                                 \
+   template<int = 0>                                                                                                 \
    void x##Is( U32 index, T const & value ) {                                                                        \
       auto const [ it, added ] = x##_.try_emplace( index, value );                                                   \
       if( !added && it->second == value )                                                                            \
@@ -290,8 +308,11 @@ Ptr<T> makeFrom( Entity const & maker, Args const &... args ) {
       x##Next_ = std::max( x##Next_, index + 1 );                                                                    \
       this->tell( x##Attr, index );                                                                                  \
    }                                                                                                                 \
+   template<int = 0>                                                                                                 \
    void x##Del( U32 index ) { x##_.erase( index ); }                                                                 \
+   template<int = 0>                                                                                                 \
    void x##DelAll() { x##_.clear(); }                                                                                \
+   template<int = 0>                                                                                                 \
    auto x() const { return Vek::Walk( x##_, this ); }                                                                \
    U32 x##s() const { return static_cast<U32>( x##_.size() ); }                                                      \
    static_assert( true )
