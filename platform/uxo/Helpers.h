@@ -5,8 +5,12 @@
 
 namespace Uxo {
 
-// What is new in a running total. One that has fallen began again at 0.
-constexpr U64 rise( U64 before, U64 now ) { return now < before ? now : now - before; }
+// What is new in a running total. One that has fallen began again at 0, unless it is so narrow that it wraps.
+constexpr U64 rise( U64 before, U64 now, U32 bits = 64 ) {
+   if( now >= before )
+      return now - before;
+   return bits < 64 ? now + ( U64( 1 ) << bits ) - before : now;
+}
 
 } // namespace Uxo
 
