@@ -4,48 +4,72 @@
 
 namespace KoraCounters {
 
-using Hardware::Kora::CounterEngineStatusHandlerSm;
+using Hardware::Kora::Counters::CounterEngineUtils;
 
 Vek::Trace FlexCounterControlSm::baseTrace( "FlexCounterControlSm" );
 
-FlexCounterControlSm::FlexCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
+FlexCounterControlSm::FlexCounterControlSm( Vek::Ptr<CounterEngineStatus const> const & status,
    Vek::Ptr<FlexCounterCommonSmInfo> const & common, Vek::Trace const & trace )
    : trace_( trace ),
-     counterEngineStatus_( status ),
      commonSmInfo_( common ),
-     enabledFeaturesWatch_(
-        this, { { FeatureIdList::featureIdAttr, &FlexCounterControlSm::doEnableOrDisableFeature } } ),
+     counterEngineStatus_( status, this,
+        { { CounterEngineStatus::sourceAllocationInfoAttr, &FlexCounterControlSm::handleFeatures },
+           { CounterEngineStatus::featuresValidAttr, &FlexCounterControlSm::handleFeatures } } ),
      clearCountersRequest_( common ? common->clearCountersRequest() : nullptr, this,
         { { ClearCountersRequest::requestAttr, &FlexCounterControlSm::handleClearCountersRequest } } ) {}
 
+// ---- Features that come and go ----
+
 void FlexCounterControlSm::handleInitialized( std::vector<FeatureId> const & features ) {
    VEK_TRACE( trace_, 1, "handleInitialized" );
-   auto const allowedFeatures = Vek::make<FeatureIdList>();
-   for( FeatureId const feature : features )
-      allowedFeatures->featureIdIs( feature );
-   // The list is whole before anybody acts on it: an agent that starts finds its features counting.
-   handlerSm_ = Vek::make<CounterEngineStatusHandlerSm>( allowedFeatures, enabledFeatures_, counterEngineStatus_ );
-   enabledFeaturesWatch_.notifierIs( enabledFeatures_ );
-   firstFeature_ = features.front();
-   counterMemories_.writerIs( "KoraCounters/counterMemories" );
-   counterMemories_.resize( 64 );
-   for( FeatureId const feature : enabledFeatures_->featureId() )
-      doEnableOrDisableFeature( feature );
-   if( counterEngineStatus_->featuresValid() )
-      cleanupFormerMemory();
-}
-
-void FlexCounterControlSm::cleanupFormerMemory() {
-   if( enabledFeatures() || !hasCounterMemory( firstFeature_ ) )
-      return;
-   counterMemoryInitializedIs( true );
-   counterMemoryInitializedIs( false );
+   features_ = features;
+   toldFeatures_.writerIs( "KoraCounters/toldFeatures" );
+   toldFeatures_.resize( 8 * sizeof( Features ) );
+   enabledFeatures_ = nowEnabled();
+   Features const gone = toldFeatures_[ features_.front() ] & ~enabledFeatures_;
+   tell( enabledFeatures_ );
+   if( gone ) {
+      counterMemoryInitializedIs( true ); // as the last agent had it
+      tell( gone );
+   }
 }
 
 bool FlexCounterControlSm::isEnabled( FeatureId feature ) const {
-   return counterEngineStatus_->featuresValid()
-      ? Hardware::Kora::Counters::CounterEngineUtils::isFeatureEnabled( *counterEngineStatus_, feature )
-      : enabledFeatures_->featureIdHas( feature );
+   if( counterEngineStatus_->featuresValid() )
+      return CounterEngineUtils::isFeatureEnabled( *counterEngineStatus_.get(), feature );
+   for( U32 machine = 0; machine != toldFeatures_.size(); ++machine )
+      if( toldFeatures_[ machine ] >> feature & 1 )
+         return true;
+   return false;
+}
+
+FlexCounterControlSm::Features FlexCounterControlSm::nowEnabled() const {
+   Features enabled = 0;
+   for( FeatureId const feature : features_ )
+      enabled |= Features{ isEnabled( feature ) } << feature;
+   return enabled;
+}
+
+void FlexCounterControlSm::handleFeatures() {
+   if( !counterEngineStatus_->featuresValid() )
+      return;
+   Features const before = std::exchange( enabledFeatures_, nowEnabled() );
+   tell( before ^ enabledFeatures_ );
+}
+
+void FlexCounterControlSm::tell( Features changed ) {
+   Features told = toldFeatures_[ features_.front() ];
+   for( bool const enabled : { true, false } ) // what stays needed isn't taken down in between
+      for( FeatureId const feature : features_ ) {
+         Features const its = Features{ 1 } << feature;
+         if( !( changed & its ) || enabled != bool( enabledFeatures_ & its ) )
+            continue;
+         if( enabled )
+            toldFeatures_.is( features_.front(), told |= its );
+         doEnableOrDisableFeature( feature );
+         if( !enabled )
+            toldFeatures_.is( features_.front(), told &= ~its );
+      }
 }
 
 void FlexCounterControlSm::doEnableOrDisableFeature( FeatureId feature ) {
@@ -57,13 +81,10 @@ void FlexCounterControlSm::counterMemoryInitializedIs( bool wanted ) {
    if( wanted == counterMemoryInitialized_ )
       return;
    try {
-      if( wanted ) {
-         hasCounterMemoryIs( firstFeature_, true );
+      if( wanted )
          setupCounterMemory();
-      } else {
+      else
          cleanupCounterMemory();
-         hasCounterMemoryIs( firstFeature_, false );
-      }
       counterMemoryInitialized_ = wanted;
    } catch( std::exception const & error ) {
       VEK_TRACE( trace_, 0, wanted ? "setupCounterMemory" : "cleanupCounterMemory", " failed: ", error.what() );
@@ -99,12 +120,8 @@ void FlexCounterControlSm::clearCounters( Vek::String const & intfName ) {
 
 bool FlexCounterControlSm::anySubIntfL3CounterFeatureEnabled() const {
    VEK_TRACE( trace_, 1, "anySubIntfL3CounterFeatureEnabled" );
-   auto const features = Vek::make<FeatureIdList>();
-   for( FeatureId const feature : { FlexCounters::SubIntfL3Ingress_, FlexCounters::SubIntfL3Egress_,
-           FlexCounters::IpVsiIngress_, FlexCounters::IpEgress_ } )
-      features->featureIdIs( feature );
-   return Hardware::Kora::Counters::CounterEngineUtils::featuresEnabled( counterEngineStatus_, features )
-      ->featureIds();
+   return isEnabled( FlexCounters::SubIntfL3Ingress_ ) || isEnabled( FlexCounters::SubIntfL3Egress_ )
+      || isEnabled( FlexCounters::IpVsiIngress_ ) || isEnabled( FlexCounters::IpEgress_ );
 }
 
 void FlexCounterControlSm::updateSubIntfL3CountersEnabled( Vek::Ptr<Bridging::HwEnabled> const & hwEnabled ) const {

@@ -28,12 +28,15 @@
 //    anything throw after all, it costs that one count.
 //  - Counter memory that can't be set up is traced, and tried again with the next feature that is enabled.
 //  - Clears move the snapshots, never what has been counted. That only grows.
-//  - When the agent ends, readers keep the last counts, and the next agent goes on with them.
+//  - When the agent ends, readers keep the last counts, and the next agent goes on with them. What it missed, or what the
+//    last one died over, it does first: a feature that isn't counted any more leaves nothing behind.
 
 #include "engine/FlexCounterCommonSmInfo.h"
 #include "features/Bridging.h"
 #include "flexcounters/CounterPublisher.h"
 #include "kora/CounterEngineUtils.h"
+
+#include <bit>
 
 namespace KoraCounters {
 
@@ -61,9 +64,6 @@ class FlexCounterControlSm : public Vek::Entity {
    virtual void setupCounterMemory();
    virtual void cleanupCounterMemory();
 
-   // An agent that starts removes what the last one has left of features that aren't counted any more.
-   virtual void cleanupFormerMemory();
-
    // A feature of this machine got counter engines, or lost them. Overridden by who tells others which counters there
    // are, or needs its memory by another rule.
    virtual void doEnableOrDisableFeature( FeatureId feature );
@@ -73,17 +73,15 @@ class FlexCounterControlSm : public Vek::Entity {
 
    void isPublished( Uxo::FlexCounter::PublishedCounters & counters ) { published_.push_back( &counters ); }
 
-   bool isEnabled( FeatureId feature ) const; // as published: also one that the machine is told of in a moment
+   // As published; while that changes, as before. Features that come or go together do so for everybody, and then the
+   // machines are told of one after the other.
+   bool isEnabled( FeatureId feature ) const;
 
-   U32 enabledFeatures() const { return enabledFeatures_->featureIds(); }
+   U32 enabledFeatures() const { return static_cast<U32>( std::popcount( enabledFeatures_ ) ); } // of this machine
 
    bool counterMemoryInitialized() const { return counterMemoryInitialized_; }
 
    void counterMemoryInitializedIs( bool wanted ); // sets it up or cleans it up, unless that is done
-
-   // Kept for the next agent: it removes what this one leaves when it is killed before it has cleaned up.
-   bool hasCounterMemory( FeatureId feature ) const { return counterMemories_[ feature ]; }
-   void hasCounterMemoryIs( FeatureId feature, bool there ) { counterMemories_.is( feature, there ); }
 
    // Several features count L3 sub-interfaces. Each tells so, and the last one takes it back.
    bool anySubIntfL3CounterFeatureEnabled() const;
@@ -118,24 +116,26 @@ class FlexCounterControlSm : public Vek::Entity {
    }
 
  private:
-   using FeatureIdList = Hardware::Kora::Counters::FeatureIdList;
+   using CounterEngineStatus = Hardware::Kora::CounterEngineStatus;
+   using Features = U64; // a bit for each
 
    static Vek::Trace baseTrace;
 
+   void handleFeatures();
+   void tell( Features changed );
+   Features nowEnabled() const;
    void handleClearCountersRequest();
 
    Vek::Trace const & trace_;
-   Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const counterEngineStatus_;
    Vek::Ptr<FlexCounterCommonSmInfo> const commonSmInfo_;
-   Vek::Ptr<FeatureIdList> const enabledFeatures_ = Vek::make<FeatureIdList>();
    std::vector<Uxo::FlexCounter::PublishedCounters *> published_;
    bool counterMemoryInitialized_ = false;
-   FeatureId firstFeature_ = FlexCounters::Invalid_; // which stands for all where they share their memory
-   Plinx::Array<U32> counterMemories_;               // a flag by feature
-   static constexpr U32 numHints = 1 << 14;          // any number does
+   std::vector<FeatureId> features_;
+   Features enabledFeatures_ = 0;
+   Plinx::Array<Features> toldFeatures_; // of each machine, under its first one: those that it hasn't finished with
+   static constexpr U32 numHints = 1 << 14; // any number does
    std::vector<Hints> const hints_ = std::vector<Hints>( numHints );
-   Vek::Ptr<Hardware::Kora::CounterEngineStatusHandlerSm> handlerSm_; // keeps the list of enabled features
-   Vek::Watch<FeatureIdList> enabledFeaturesWatch_;
+   Vek::Watch<CounterEngineStatus const> const counterEngineStatus_;
    Vek::Watch<ClearCountersRequest const> const clearCountersRequest_;
 };
 

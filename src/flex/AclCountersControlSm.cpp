@@ -38,16 +38,7 @@ void AclCountersControlSm::doEnableOrDisableFeature( FeatureId id ) {
       cleanupMemory( id );
 }
 
-void AclCountersControlSm::cleanupFormerMemory() {
-   for( auto const & [ id, feature ] : features_ )
-      if( hasCounterMemory( id ) && !isEnabled( id ) ) {
-         setupMemory( id );
-         cleanupMemory( id );
-      }
-}
-
 void AclCountersControlSm::setupMemory( FeatureId id ) {
-   hasCounterMemoryIs( id, true );
    Feature & feature = features_.at( id );
    bool direct = false, indirect = false;
    for( auto const & [ major, fapType ] : commonSmInfo()->koraStatus()->supportedFapRevMajor() )
@@ -64,9 +55,10 @@ void AclCountersControlSm::setupMemory( FeatureId id ) {
 
 void AclCountersControlSm::cleanupMemory( FeatureId id ) {
    Feature & feature = features_.at( id );
+   if( !feature.isDirect && feature.indirect.empty() )
+      setupMemory( id ); // an earlier agent's
    cleanupDirectTcamMappedMem( feature );
    cleanupIndirectTcamMappedMem( id, feature );
-   hasCounterMemoryIs( id, false );
 }
 
 void AclCountersControlSm::setupDirectTcamMappedMem( Feature & feature ) {

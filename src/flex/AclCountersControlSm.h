@@ -32,7 +32,6 @@ class AclCountersControlSm : public FlexCounterControlSm {
 
    void setupCounterMemory() override {} // each feature has its own
    void cleanupCounterMemory() override {}
-   void cleanupFormerMemory() override;
    void doEnableOrDisableFeature( FeatureId feature ) override;
 
    void setupMemory( FeatureId id );

@@ -18,6 +18,8 @@ VlanCounterControlSm::VlanCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngi
      bridgingHwEnabled_( bridgingHwEnabled ),
      commonCountersHelper_( commonCountersHelper ) {
    handleInitialized( { VlanIngress_, VlanEgress_, SubIntfL3Ingress_, SubIntfL3Egress_ } );
+   if( enabledFeatures() )
+      counterMemoryInitializedIs( true ); // also where VLANs went while there was no agent
 }
 
 void VlanCounterControlSm::updateCounters(
@@ -37,13 +39,6 @@ bool VlanCounterControlSm::isNeeded( FeatureId feature ) const {
 
 void VlanCounterControlSm::doEnableOrDisableFeature( FeatureId feature ) {
    PolledFeatureSm::doEnableOrDisableFeature( feature );
-   // The memory is noted under the first feature. Whether it holds counts of VLANs is noted under VlanEgress_.
-   bool const vlansAreCounted = isEnabled( VlanIngress_ ) || isEnabled( VlanEgress_ );
-   if( !vlansAreCounted && hasCounterMemory( VlanEgress_ ) && counterMemoryInitialized() ) {
-      counterMemoryInitializedIs( false ); // the last agent was killed before it had done so
-      counterMemoryInitializedIs( true );  // for sub-interfaces
-   }
-   hasCounterMemoryIs( VlanEgress_, vlansAreCounted );
    VEK_TRACE( trace, 2, "removeStaleCommonCounters" );
    if( !enabledFeatures() ) {
       VEK_TRACE( trace, 3, "removeStaleCommonCounters deleting all common counter table entries" );

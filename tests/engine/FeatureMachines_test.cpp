@@ -11,7 +11,8 @@ namespace KoraCounters {
 namespace {
 
 struct Machine : FlexCounterControlSm {
-   Machine( Vek::Ptr<CounterEngineStatus const> const & status, std::initializer_list<FeatureId> features )
+   Machine( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
+      std::initializer_list<FeatureId> features )
       : FlexCounterControlSm( status, Vek::make<FlexCounterCommonSmInfo>() ) {
       handleInitialized( features );
    }
@@ -74,6 +75,22 @@ TEST_F( FeatureMachines, aSetUpThatFailsCostsItsFeatureAlone ) {
    machine->fails = false;
    allocate( SviEgress_ );
    EXPECT_EQ( machine->memory, "+" );
+}
+
+// An agent that starts while the allocation changes can't tell yet what stays. It learns so with what its predecessor missed.
+TEST_F( FeatureMachines, whatWasCountedGoesOnUntilItIsKnownToHaveGone ) {
+   auto const start = [ this ] {
+      return Vek::make<Machine>( status, std::initializer_list<FeatureId>{ SviIngress_, SviEgress_ } );
+   };
+   allocate( SviIngress_ );
+   start();
+   status->featuresValidIs( false );
+   release( SviIngress_ );
+   EXPECT_EQ( start()->memory, "+" );
+   auto const machine = start();
+   status->featuresValidIs( true );
+   EXPECT_EQ( machine->memory, "+-" );
+   EXPECT_EQ( start()->memory, "" );
 }
 
 TEST_F( FeatureMachines, whatCountsL3SubInterfaces ) {
