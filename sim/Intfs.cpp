@@ -1,5 +1,6 @@
 #include "sim/Intfs.h"
 
+#include "features/Ports.h"
 #include "interface/Interfaces.h"
 
 namespace Sim {
@@ -72,9 +73,37 @@ void SubIntfs::configure( Vek::String const & intf, bool there ) {
    else
       switch_.entity<Bridging::Config>( "bridging/config" )->internalVlanDel( id );
    auto const status = there ? Vek::make<Interface::SubIntfStatus>() : nullptr;
-   if( there && isBridged( intf ) )
+   if( isBridged( intf ) && indexOf( intf ) == 3 ) {
+      auto const services = switch_.entity<YaloExt::ServiceIntfTypeWinner>( "interface/external/serviceType/winner" );
+      if( there )
+         services->serviceTypeIs( id, 1 );
+      else
+         services->serviceTypeDel( id );
+   } else if( isBridged( intf ) && there )
       status->modeIs( 4 );
    interfaceIs<Interface::SubIntfConfigDir, Interface::SubIntfStatusDir>( switch_, "subintf", intf, status );
+}
+
+void SubIntfs::tellAnew( Vek::String const & intf ) {
+   Nelto::IntfId const id = intf;
+   auto const statuses = switch_.entity<Interface::SubIntfStatusDir>( "interface/status/subintf" );
+   auto const bridging = switch_.entity<Bridging::Config>( "bridging/config" );
+   if( isBridged( intf ) ) { // and doesn't look like it for a while
+      switch_.entity<YaloExt::ServiceIntfTypeWinner>( "interface/external/serviceType/winner" )->serviceTypeDel( id );
+      statuses->intfStatusIs( id, Vek::make<Interface::SubIntfStatus>() );
+      passTime();
+      configure( intf, true );
+   } else if( below( 2 ) ) {
+      statuses->intfStatusDel( id );
+      passTime();
+      statuses->intfStatusIs( id, Vek::make<Interface::SubIntfStatus>() );
+   } else {
+      bridging->internalVlanDel( id );
+      passTime();
+      if( !moved_.erase( intf ) )
+         moved_.insert( intf );
+      bridging->internalVlanIs( id, vlanOf( intf ) );
+   }
 }
 
 std::optional<U32> SubIntfs::address( Vek::String const & intf, U32, FapId, U32 ) const {

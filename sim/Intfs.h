@@ -33,7 +33,8 @@ class VlanIntfs : public IntfTraffic { // "Vlan100"
    std::optional<U32> address( Vek::String const & intf, U32 column, FapId fap, U32 core ) const override;
 };
 
-class SubIntfs : public IntfTraffic { // routed ones "Port-Channel1.7", bridged ones "Port-Channel2.7"
+// Routed ones "Port-Channel1.2", bridged ones "Port-Channel2.2". Of these, number 3 belongs to a pseudowire.
+class SubIntfs : public IntfTraffic {
  public:
    SubIntfs( Switch & itsSwitch, U32 seed );
 
@@ -41,7 +42,8 @@ class SubIntfs : public IntfTraffic { // routed ones "Port-Channel1.7", bridged 
 
  private:
    static bool isBridged( Vek::String const & intf ) { return intf.starts_with( "Port-Channel2." ); }
-   static U32 vlanOf( Vek::String const & intf ) { return 3900 + std::stoul( intf.substr( intf.rfind( '.' ) + 1 ) ); }
+   static U32 indexOf( Vek::String const & intf ) { return std::stoul( intf.substr( intf.rfind( '.' ) + 1 ) ); }
+   U32 vlanOf( Vek::String const & intf ) const { return 3900 + indexOf( intf ) + 10 * moved_.contains( intf ); }
 
    Vek::String someObject() override { return Vek::format( "Port-Channel%u.%u", 1 + below( 2 ), 1 + below( 3 ) ); }
    FeatureId feature( Vek::String const & intf, U32 column ) const override;
@@ -50,7 +52,10 @@ class SubIntfs : public IntfTraffic { // routed ones "Port-Channel1.7", bridged 
       return keepsLast( feature ) && IntfTraffic::isCounted( feature );
    }
    void configure( Vek::String const & intf, bool there ) override;
+   void tellAnew( Vek::String const & intf ) override;
    std::optional<U32> address( Vek::String const & intf, U32 column, FapId fap, U32 core ) const override;
+
+   std::set<Vek::String> moved_; // to another internal VLAN
 };
 
 } // namespace Sim

@@ -62,7 +62,7 @@ std::optional<U32> PortTraffic::numberAt( Vek::String const & port, FapId fap, U
 Vek::String IpPackets::change() {
    if( below( 2 ) || objects().empty() )
       return toggle();
-   Vek::String const port = *std::next( objects().begin(), below( static_cast<U32>( objects().size() ) ) );
+   Vek::String const port = somePort();
    switch_.clear( port );
    return kind() + " clear " + port;
 }
@@ -75,6 +75,20 @@ std::optional<U32> IpPackets::address( Vek::String const & port, U32 column, Fap
       return 3 * ( *number + 1 ) + column;
    bool const isMpls = column == 2;
    return ( *number & 0x3f ) << 5 | ( core ^ isMpls ) << 11 | ( column == 1 ) << 12;
+}
+
+Vek::String RoutedPackets::change() {
+   if( below( 2 ) || objects().empty() )
+      return toggle();
+   Vek::String const port = somePort();
+   tellAnew( port );
+   return kind() + " anew " + port;
+}
+
+void RoutedPackets::tellAnew( Vek::String const & port ) {
+   switch_.entity<Bridging::Config>( "bridging/config" )->internalVlanDel( port );
+   passTime();
+   configure( port, true );
 }
 
 // Newer chips count by the port's internal VLAN, older ones by the encapsulation that its packets get.

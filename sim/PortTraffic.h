@@ -24,6 +24,8 @@ class PortTraffic : public PublishedTraffic { // "Ethernet3/1"
    // Its number on that core; none: it is elsewhere.
    std::optional<U32> numberAt( Vek::String const & port, FapId fap, U32 core ) const;
 
+   Vek::String somePort() { return *std::next( objects().begin(), below( static_cast<U32>( objects().size() ) ) ); }
+
  private:
    using PortMap = Hardware::Kora::PortMap;
 
@@ -59,10 +61,12 @@ class RoutedPackets : public PortTraffic { // that leave
       : PortTraffic( itsSwitch, seed, { "type 1" }, FlexCounters::IpEgress_ ) {}
 
    Vek::String kind() const override { return "IP out"; }
+   Vek::String change() override;
 
  private:
    bool isByPort() const override { return false; }
    void configure( Vek::String const & port, bool there ) override;
+   void tellAnew( Vek::String const & port ) override;
    std::optional<U32> address( Vek::String const & port, U32 column, FapId fap, U32 core ) const override;
 
    std::map<Vek::String, U32> vlans_; // internal ones

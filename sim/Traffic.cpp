@@ -183,6 +183,13 @@ void FlexTraffic::remove( Vek::String const & object ) {
    switch_.run( 0.1 ); // who follows a table looks at it now and then
 }
 
+void FlexTraffic::passTime() {
+   send( below( 5 ) );
+   if( !below( 4 ) )
+      clear( "all" );
+   switch_.run( below( 8 ) );
+}
+
 void FlexTraffic::clear( Vek::String const & what ) {
    switch_.live( [ & ] { requestClear( what ); } );
    beginAnew( what );
@@ -229,7 +236,7 @@ Vek::String FlexTraffic::toggle() {
 
 Vek::String FlexTraffic::change() {
    Vek::String const object = someObject();
-   switch( below( 6 ) ) {
+   switch( below( 8 ) ) {
    case 0:
       return toggle();
    case 1:
@@ -238,6 +245,12 @@ Vek::String FlexTraffic::change() {
    case 2:
       clear( object );
       return kind() + " clear " + object;
+   case 3:
+   case 4:
+      if( !objects_.contains( object ) )
+         return "";
+      tellAnew( object );
+      return kind() + " anew " + object;
    default:
       if( objects_.contains( object ) )
          remove( object );

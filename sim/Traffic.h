@@ -111,6 +111,11 @@ class FlexTraffic : public Traffic {
    U64 packetsInHand() const; // of agents that were killed
    void handleMadeUp() { inHand_.clear(); }
 
+   // Other agents tell of an object that is there all the time once more, piece by piece, and some time passes between the
+   // pieces. All that it counts goes on.
+   virtual void tellAnew( Vek::String const & ) {}
+   void passTime();
+
    // Where the object is configured, and how the command line asks for a clear.
    virtual void configure( Vek::String const & object, bool there ) = 0;
    virtual void requestClear( Vek::String const & what ) = 0;

@@ -1,5 +1,7 @@
 #include "sim/Vlans.h"
 
+#include "interface/Interfaces.h"
+
 namespace Sim {
 
 Vlans::Vlans( Switch & itsSwitch, U32 seed )
@@ -26,6 +28,15 @@ void RoutedIntfs::configure( Vek::String const & intf, bool there ) {
       config->internalVlanIs( intf, vlanOf( intf ) );
    else
       config->internalVlanDel( intf );
+}
+
+void RoutedIntfs::tellAnew( Vek::String const & intf ) { // it has a status or a VLAN all the time
+   auto const statuses = switch_.entity<Interface::EthIntfStatusDir>( "interface/status/eth/intf" );
+   statuses->intfStatusIs( intf, Vek::make<Interface::IntfStatus>() );
+   configure( intf, false );
+   passTime();
+   configure( intf, true );
+   statuses->intfStatusDel( intf );
 }
 
 void RoutedIntfs::clear( Vek::String const & what ) {

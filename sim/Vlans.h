@@ -37,6 +37,7 @@ class RoutedIntfs : public PublishedTraffic { // known by their internal VLANs, 
 
  private:
    void configure( Vek::String const & intf, bool there ) override;
+   void tellAnew( Vek::String const & intf ) override;
 };
 
 class VlanClasses : public RoutedIntfs { // what comes on routed "Port-Channel7", by traffic class

@@ -94,6 +94,8 @@ class CounterPoller : public Vek::Entity {
 
    using Counts = std::array<U64, fields>;
 
+   bool isPublished( Key const & key ) const { return counters_.total( key ).has_value(); }
+
    CounterPoller( Tables const & tables, Vek::Ptr<Requests const> const & requests, Helper helper )
       : counters_( tables.totals, tables.snapshots, tables.size ),
         helper_( std::move( helper ) ),
@@ -104,7 +106,7 @@ class CounterPoller : public Vek::Entity {
 
    void start() { // last in a constructor
       for( Record const & counter : counters_ )
-         handleObject( Plinx::Table<Key, Record>::keyOf( counter ) );
+         handleObject( keyOf( counter ) );
       if( requests_ ) {
          F64 const served = served_[ 0 ];
          for( auto const & [ name, time ] : requests_->clearCountersRequest() )
@@ -120,6 +122,8 @@ class CounterPoller : public Vek::Entity {
    virtual std::vector<Key> objects() const = 0;
    virtual bool exists( Key const & key ) const = 0;
    virtual void finish( Record &, Record const & /*before*/, Counts const & /*counted*/ ) const {} // a new total
+
+   static Key const & keyOf( Record const & record ) { return Plinx::Table<Key, Record>::keyOf( record ); }
 
    static Counts countsOf( Record const & record ) {
       Counts counts;
@@ -139,8 +143,8 @@ class CounterPoller : public Vek::Entity {
    void handleRequest( Vek::String const & name ) {
       if( !requests_->clearCountersRequestHas( name ) )
          return;
-      for( Key const & key : objects() )
-         if( name == "all" || name == Vek::text( key ) ) {
+      for( Record const & counter : counters_ )
+         if( Key const key = keyOf( counter ); name == "all" || name == Vek::text( key ) ) {
             handleObject( key );
             counters_.clear( key );
          }
@@ -176,20 +180,24 @@ struct IntfPaths {
    char const * counter; // of both tables
 };
 
-// Interfaces of one kind, with their rates.
+// Interfaces of one kind, with their rates. Each comes with its status, and goes with it, unless somebody knows that it is
+// there all the same: a status may be told anew.
 template<class Status>
 class IntfCountersSm : public CounterPoller<Nelto::IntfId, Plinx::Interface::IntfCounter,
                           &Plinx::Interface::IntfCounter::statistics, 13, HwCliConfig> {
    using StatusDir = Interface::IntfStatusDir<Status>;
 
  public:
-   IntfCountersSm(
-      Vek::Ptr<Keldo::EntityManager const> const & entities, IntfPaths const & paths, U32 size, Helper helper )
+   using IsKnown = std::function<bool( Nelto::IntfId const & )>;
+
+   IntfCountersSm( Vek::Ptr<Keldo::EntityManager const> const & entities, IntfPaths const & paths, U32 size,
+      Helper helper, IsKnown isKnown = {} )
       : CounterPoller( { Vek::String( paths.counter ) + "/current/counter",
                           Vek::String( paths.counter ) + "/snapshot/counterSnapshot", size },
          entities->getEntity<HwCliConfig const>( "hardware/uxo/cliconfig" ), std::move( helper ) ),
         configDir_( entities->getEntity<Interface::IntfConfigDir const>( paths.config ) ),
         globalConfig_( entities->getEntity<Interface::GlobalIntfConfig const>( "interface/config/global" ) ),
+        isKnown_( std::move( isKnown ) ),
         statusDir_( entities->getEntity<StatusDir const>( paths.status ), this,
            { { StatusDir::intfStatusAttr, &IntfCountersSm::handleObject } } ) {
       start();
@@ -205,7 +213,8 @@ class IntfCountersSm : public CounterPoller<Nelto::IntfId, Plinx::Interface::Int
    }
 
    bool exists( Nelto::IntfId const & intfId ) const override {
-      return statusDir_ && statusDir_->intfStatusHas( intfId );
+      return ( statusDir_ && statusDir_->intfStatusHas( intfId ) )
+         || ( isKnown_ && isPublished( intfId ) && isKnown_( intfId ) );
    }
 
    void finish( Plinx::Interface::IntfCounter & total, Plinx::Interface::IntfCounter const & before,
@@ -222,6 +231,7 @@ class IntfCountersSm : public CounterPoller<Nelto::IntfId, Plinx::Interface::Int
 
    Vek::Ptr<Interface::IntfConfigDir const> const configDir_;
    Vek::Ptr<Interface::GlobalIntfConfig const> const globalConfig_;
+   IsKnown const isKnown_;
    Vek::Watch<StatusDir const> const statusDir_;
 };
 

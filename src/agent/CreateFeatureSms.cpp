@@ -39,23 +39,23 @@ void Agent::createFeatureSms() {
    flexCounterSmDirIs( Vek::make<FlexCounterSmDir>() );
    createFeatureSm<QueueCountersControlSm>( { IngressVoq_, EgressQueue_ }, tmMapping(), trafficClassMapping(),
       lagConfig(), ethLagIntfConfigDir(), voqStatus(), intfDiscardCounters(), intfQueueCounters() );
-   auto const uxoL3IntfTable = uxoL3IntfData()->uxoL3IntfTable();
-   auto const vlanCounters = Vek::make<VlanCommonCountersHelper>( uxoL3IntfTable );
+   auto const knownIntfs = Vek::make<KnownIntfs>( flexCounterCommonSmInfo(), uxoL3IntfData()->uxoL3IntfTable() );
+   auto const vlanCounters = Vek::make<VlanCommonCountersHelper>( knownIntfs );
    createFeatureSm<AclCountersControlSm>(
       { Acl15_, AclIngress_, Acl46_, Acl50_, Acl42_, Acl47_, PbrIngress_, Acl18_, Acl19_, Acl20_, TapAggIngress_ } );
    createFeatureSm<MplsLfibCounterControlSm>( { MplsLfib_ } );
    createFeatureSm<EgressTunnelCounterControlSm>( { EgressTunnel_, EgressTunnel32_, EgressTunnel28_ } );
    createFeatureSm<Ipv4McastCounterControlSm>( { Ipv4Mcast_ } );
    createFeatureSm<IpCounterControlSm>(
-      { IpIngress_, IpVsiIngress_, IpIngress30_ }, vlanCounters, bridgingHwEnabled(), uxoL3IntfTable );
-   createFeatureSm<EgressIpCounterControlSm>( { IpEgress_ }, bridgingHwEnabled(), uxoL3IntfTable );
+      { IpIngress_, IpVsiIngress_, IpIngress30_ }, vlanCounters, bridgingHwEnabled(), knownIntfs );
+   createFeatureSm<EgressIpCounterControlSm>( { IpEgress_ }, bridgingHwEnabled(), knownIntfs );
    createFeatureSm<MaxQueueSizeCounterControlSm>( { MaxQueueSize_ } );
    createFeatureSm<SflowAccelCounterControlSm>( { SflowAccel_ }, ireEventorCounterTable() );
    createFeatureSm<VlanCounterControlSm>( { VlanIngress_, VlanEgress_ }, bridgingHwEnabled(), vlanCounters );
-   createFeatureSm<VlanTcCounterControlSm>( { VlanTcIngress_ }, vlanCounters, uxoL3IntfTable );
+   createFeatureSm<VlanTcCounterControlSm>( { VlanTcIngress_ }, vlanCounters, knownIntfs );
    createFeatureSm<SubIntfCounterControlSm>(
-      { SubIntfL2Ingress_, SubIntfL2Egress_, SubIntfL3Ingress_, SubIntfL3Egress_ }, bridgingHwEnabled(),
-      vlanCounters );
+      { SubIntfL2Ingress_, SubIntfL2Egress_, SubIntfL3Ingress_, SubIntfL3Egress_ }, bridgingHwEnabled(), vlanCounters,
+      knownIntfs );
    createFeatureSm<SviCounterControlSm>( { SviIngress_, SviEgress_ }, bridgingHwEnabled(), vlanCounters );
    createFeatureSm<DecapGroupCounterControlSm>( { DecapGroup_ } );
    createFeatureSm<VtepDecapCounterControlSm>( { VtepDecap_ } );

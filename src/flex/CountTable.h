@@ -9,11 +9,9 @@
 
 namespace KoraCounters {
 
-template<class Key>
+template<class Key, class Counts = FlexCounters::PacketsAndOctets>
 class CountTable : public Vek::Entity {
  public:
-   using Counts = FlexCounters::PacketsAndOctets;
-
    CountTable( Vek::String const & path, U32 objects ) { counter_.writerIs( path, objects ); }
 
    Counts counter( Key const & key ) const { // zeros for what was never counted
@@ -22,10 +20,16 @@ class CountTable : public Vek::Entity {
    }
 
    void counterInc( Key const & key, Counts const & counts, Plinx::Hint const & hint = {} ) {
-      if( Entry * const entry = counter_.ownEntry( key, hint ) )
-         entry->counts += counts;
-      else
+      if( !knownCounterInc( key, counts, hint ) )
          counter_.is( { key, counts } );
+   }
+
+   // False: it has counted nothing before, and doesn't begin by this.
+   bool knownCounterInc( Key const & key, Counts const & counts, Plinx::Hint const & hint = {} ) {
+      Entry * const entry = counter_.ownEntry( key, hint );
+      if( entry )
+         entry->counts += counts;
+      return entry;
    }
 
    void counterDel( Key const & key ) { counter_.del( key ); }
@@ -42,7 +46,7 @@ class CountTable : public Vek::Entity {
    }
 
  private:
-   using Entry = FlexCounters::CounterEntry<Key>;
+   using Entry = FlexCounters::CounterEntry<Key, Counts>;
 
    Plinx::Map<Key, Entry> counter_;
 };

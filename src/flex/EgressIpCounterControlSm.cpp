@@ -8,8 +8,6 @@
 namespace KoraCounters {
 
 using namespace FlexCounters;
-using Interface::EthIntfStatusDir;
-using Interface::SubIntfStatusDir;
 using Nelto::IntfId;
 using Nelto::SubIntfId;
 
@@ -34,18 +32,13 @@ IntfId const & intfIdToUseForEgressEncapInfo( Uxo::HwEgressEncapInfo const & inf
 EgressIpCounterControlSm::EgressIpCounterControlSm(
    Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
    Vek::Ptr<FlexCounterCommonSmInfo> const & common, Vek::Ptr<Bridging::HwEnabled> const & bridgingHwEnabled,
-   Vek::Ptr<UxoL3Intf::Table const> const & uxoL3IntfTable )
+   Vek::Ptr<KnownIntfs const> const & knownIntfs )
    : FlexCounterControlSm( status, common, trace ),
      bridgingHwEnabled_( bridgingHwEnabled ),
-     uxoL3IntfTable_(
-        uxoL3IntfTable, this, { { UxoL3Intf::Table::intfL3IdAttr, &EgressIpCounterControlSm::handleIntfStatus } } ),
+     knownIntfs_( knownIntfs, this, { { KnownIntfs::intfAttr, &EgressIpCounterControlSm::handleIntfStatus } } ),
      egressEncapInfo_( mountTable<Uxo::HwEgressEncapInfoTable>(
-        common->entityManager(), "hardware/uxo/egressencapinfo", VekPlinx::reader ) ),
-     ethIntfStatusDir_( common->ethIntfStatusDir(), this,
-        { { EthIntfStatusDir::intfStatusAttr, &EgressIpCounterControlSm::handleIntfStatus } } ),
-     subIntfStatusDir_( entity<SubIntfStatusDir const>( "interface/status/subintf" ), this,
-        { { SubIntfStatusDir::intfStatusAttr, &EgressIpCounterControlSm::handleIntfStatus } } ) {
-   VEK_ASSERT( ethIntfStatusDir_ );
+        common->entityManager(), "hardware/uxo/egressencapinfo", VekPlinx::reader ) ) {
+   VEK_ASSERT( common->ethIntfStatusDir() );
    isPublished( ipFlexCounters_ );
    handleInitialized( { IpEgress_ } );
 }
@@ -58,7 +51,7 @@ void EgressIpCounterControlSm::doEnableOrDisableFeature( FeatureId feature ) {
 void EgressIpCounterControlSm::setupCounterMemory() {
    FlexCounterControlSm::setupCounterMemory();
    ipFlexCounters_.forEachKey( [ this ]( IpCounterKey const & key ) { // it may have gone while there was no agent
-      if( !isIntf( key.intfId, isThere( key.intfId ), *uxoL3IntfTable_.get() ) )
+      if( !knownIntfs_->intfHas( key.intfId ) )
          ipFlexCounters_.deleteCounterEntry( key );
    } );
 }
@@ -93,7 +86,7 @@ bool EgressIpCounterControlSm::byEncapsulation(
       return false;
    }
    IntfId const & intfId = intfIdToUseForEgressEncapInfo( *info );
-   if( !isThere( intfId ) ) {
+   if( !knownIntfs_->intfHas( intfId ) || Nelto::VlanIntfId::isVlanIntfId( intfId ) ) { // its ports count
       VEK_TRACE( trace, 3, "updateCounters not in intfStatus: ", intfId );
       return false;
    }
@@ -109,14 +102,9 @@ bool EgressIpCounterControlSm::byVsi( FapId fap, U32 counterHwAddr, IpCounterKey
          " counterHwAddr: ", counterHwAddr );
       return false;
    }
-   IntfId const & intfId = uxoL3IntfTable_->l3IdToIntfId( counted->object );
+   IntfId const intfId = knownIntfs_->ofVlan( counted->object );
    key = { intfId, counted->type };
    return intfId != IntfId();
-}
-
-bool EgressIpCounterControlSm::isThere( IntfId const & intfId ) const {
-   return ethIntfStatusDir_->intfStatusHas( intfId )
-      || ( subIntfStatusDir_ && subIntfStatusDir_->intfStatusHas( intfId ) );
 }
 
 void EgressIpCounterControlSm::clearCounters( Vek::String const & intfName ) {
@@ -135,7 +123,7 @@ void EgressIpCounterControlSm::clearCounters( Vek::String const & intfName ) {
 
 void EgressIpCounterControlSm::handleIntfStatus( IntfId const & intfId ) {
    VEK_TRACE( trace, 1, "handleIntfStatus intfId: ", intfId );
-   if( !isIntf( intfId, isThere( intfId ), *uxoL3IntfTable_.get() ) )
+   if( !knownIntfs_->intfHas( intfId ) )
       ipFlexCounters_.deleteCountersOnIntf( intfId );
 }
 

@@ -11,7 +11,7 @@ class EgressIpCounterControlSm : public FlexCounterControlSm {
  public:
    EgressIpCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
       Vek::Ptr<FlexCounterCommonSmInfo> const & common, Vek::Ptr<Bridging::HwEnabled> const & bridgingHwEnabled,
-      Vek::Ptr<UxoL3Intf::Table const> const & uxoL3IntfTable );
+      Vek::Ptr<KnownIntfs const> const & knownIntfs );
 
    void updateCounters(
       FeatureId feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) override;
@@ -26,14 +26,10 @@ class EgressIpCounterControlSm : public FlexCounterControlSm {
    bool byEncapsulation( FapId fap, LocalCoreId core, U32 counterHwAddr, IpCounterKey & key ) const;
    bool byVsi( FapId fap, U32 counterHwAddr, IpCounterKey & key ) const;
 
-   bool isThere( Nelto::IntfId const & intfId ) const;
-
    Vek::Ptr<Bridging::HwEnabled> const bridgingHwEnabled_;
-   Vek::Watch<UxoL3Intf::Table const> const uxoL3IntfTable_;
+   Vek::Watch<KnownIntfs const> const knownIntfs_;
    Vek::Ptr<Uxo::HwEgressEncapInfoTable const> const egressEncapInfo_;
    IpFlexCounters ipFlexCounters_{ "counter/ip/" + stringValue( FlexCounters::IpEgress_ ) };
-   Vek::Watch<Interface::EthIntfStatusDir const> const ethIntfStatusDir_;
-   Vek::Watch<Interface::SubIntfStatusDir const> const subIntfStatusDir_;
 };
 
 } // namespace KoraCounters

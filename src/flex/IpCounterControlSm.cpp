@@ -7,7 +7,6 @@ namespace KoraCounters {
 
 using namespace FlexCounters;
 using Flitlogger::defaultFlitloggerHandle;
-using Interface::EthIntfStatusDir;
 using Nelto::EthIntfId;
 using Nelto::IntfId;
 
@@ -15,22 +14,14 @@ namespace {
 Vek::Trace trace( "IpCountersSm" );
 }
 
-bool isIntf( IntfId const & intfId, bool hasStatus, UxoL3Intf::Table const & table ) {
-   bool const isPort = EthIntfId::isEthIntfId( intfId ) && !Nelto::SubIntfId::isSubIntfId( intfId );
-   return hasStatus || ( !isPort && table.intfIdToL3Id( intfId ) );
-}
-
 IpCounterControlSm::IpCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
    Vek::Ptr<FlexCounterCommonSmInfo> const & common, Vek::Ptr<VlanCommonCountersHelper> const & commonCountersHelper,
-   Vek::Ptr<Bridging::HwEnabled> const & bridgingHwEnabled, Vek::Ptr<UxoL3Intf::Table const> const & uxoL3IntfTable )
+   Vek::Ptr<Bridging::HwEnabled> const & bridgingHwEnabled, Vek::Ptr<KnownIntfs const> const & knownIntfs )
    : FlexCounterControlSm( status, common, trace ),
      commonCountersHelper_( commonCountersHelper ),
      bridgingHwEnabled_( bridgingHwEnabled ),
-     uxoL3IntfTable_(
-        uxoL3IntfTable, this, { { UxoL3Intf::Table::intfL3IdAttr, &IpCounterControlSm::handleIntfStatus } } ),
-     ethIntfStatusDir_( common->ethIntfStatusDir(), this,
-        { { EthIntfStatusDir::intfStatusAttr, &IpCounterControlSm::handleIntfStatus } } ) {
-   VEK_ASSERT( ethIntfStatusDir_ );
+     knownIntfs_( knownIntfs, this, { { KnownIntfs::intfAttr, &IpCounterControlSm::handleIntfStatus } } ) {
+   VEK_ASSERT( common->ethIntfStatusDir() );
    isPublished( ipFlexCounters_ );
    isPublished( l3IpFlexCounters_ );
    isPublished( mplsInterfaceIngressCounters_ );
@@ -56,7 +47,7 @@ void IpCounterControlSm::setupCounterMemory() {
 }
 
 bool IpCounterControlSm::isThere( IntfId const & intfId ) const { // what no interface has counted stays, too
-   return intfId == IntfId() || isIntf( intfId, ethIntfStatusDir_->intfStatusHas( intfId ), *uxoL3IntfTable_.get() );
+   return intfId == IntfId() || knownIntfs_->intfHas( intfId );
 }
 
 // ---- Counts ----
@@ -103,7 +94,7 @@ void IpCounterControlSm::updateVsi( FapId fap, U32 counterHwAddr, PacketsAndOcte
       return;
    }
    commonCountersHelper_->updateCounterEntry( counted->object, false, counts.packets, counts.octets );
-   publish( l3IpFlexCounters_, uxoL3IntfTable_->l3IdToIntfId( counted->object ), counted->type, counts,
+   publish( l3IpFlexCounters_, knownIntfs_->ofVlan( counted->object ), counted->type, counts,
       hints( fap, counterHwAddr ).counts );
 }
 

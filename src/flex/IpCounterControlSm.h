@@ -4,9 +4,7 @@
 
 #include "engine/FlexCounterControlSm.h"
 #include "engine/PortIntfs.h"
-#include "features/Bridging.h"
 #include "flex/VlanCommonCountersHelper.h"
-#include "uxo/L3Intf.h"
 
 namespace KoraCounters {
 
@@ -19,16 +17,12 @@ struct IpCounterKey {
 
 using IpFlexCounters = CounterPublisher<IpCounterKey>;
 
-// Whether there is such an interface: a port by its status, others also while the hardware has a number for them.
-bool isIntf( Nelto::IntfId const & intfId, bool hasStatus, UxoL3Intf::Table const & table );
-
 class IpCounterControlSm : public FlexCounterControlSm {
  public:
    IpCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
       Vek::Ptr<FlexCounterCommonSmInfo> const & common,
       Vek::Ptr<VlanCommonCountersHelper> const & commonCountersHelper,
-      Vek::Ptr<Bridging::HwEnabled> const & bridgingHwEnabled,
-      Vek::Ptr<UxoL3Intf::Table const> const & uxoL3IntfTable );
+      Vek::Ptr<Bridging::HwEnabled> const & bridgingHwEnabled, Vek::Ptr<KnownIntfs const> const & knownIntfs );
 
    void updateCounters(
       FeatureId feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) override;
@@ -47,12 +41,11 @@ class IpCounterControlSm : public FlexCounterControlSm {
 
    Vek::Ptr<VlanCommonCountersHelper> const commonCountersHelper_;
    Vek::Ptr<Bridging::HwEnabled> const bridgingHwEnabled_;
-   Vek::Watch<UxoL3Intf::Table const> const uxoL3IntfTable_;
+   Vek::Watch<KnownIntfs const> const knownIntfs_;
    IpFlexCounters ipFlexCounters_{ "counter/ip/" + stringValue( FlexCounters::IpIngress_ ) };
    IpFlexCounters l3IpFlexCounters_{ "counter/ip/" + stringValue( FlexCounters::IpVsiIngress_ ) };
    CounterPublisher<Nelto::IntfId> mplsInterfaceIngressCounters_{ "counter/mplsInterfaceIngress" };
    PortIntfs const portIntfs_{ commonSmInfo()->koraStatus() };
-   Vek::Watch<Interface::EthIntfStatusDir const> const ethIntfStatusDir_;
 };
 
 } // namespace KoraCounters

@@ -9,8 +9,8 @@
 namespace KoraCounters {
 
 // What an interface has counted, as it is published. The table is by object, an interface or its VLAN, and direction.
-template<class Key, class Object>
-Interface::IntfStatistics intfStatistics( CountTable<Key> const & table, Object const & object ) {
+template<class Key, class Counts, class Object>
+Interface::IntfStatistics intfStatistics( CountTable<Key, Counts> const & table, Object const & object ) {
    using Interface::IntfStatistics;
    auto const in = table.counter( { object, false } );
    auto const out = table.counter( { object, true } );

@@ -3,11 +3,11 @@
 #include "flex/VlanCounterAddr.h"
 
 #include <algorithm>
-#include <span>
 
 namespace KoraCounters {
 
 using namespace FlexCounters;
+using Nelto::IntfId;
 
 namespace {
 Vek::Trace trace( "SubIntfCounterControlSm" );
@@ -15,18 +15,22 @@ Vek::Trace trace( "SubIntfCounterControlSm" );
 
 SubIntfCounterControlSm::SubIntfCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
    Vek::Ptr<FlexCounterCommonSmInfo> const & common, Vek::Ptr<Bridging::HwEnabled> const & bridgingHwEnabled,
-   Vek::Ptr<VlanCommonCountersHelper> const & commonCountersHelper )
+   Vek::Ptr<VlanCommonCountersHelper> const & commonCountersHelper, Vek::Ptr<KnownIntfs const> const & knownIntfs )
    : PolledFeatureSm( status, common, trace ),
      published_( status, this,
         { { Hardware::Kora::CounterEngineStatus::featuresValidAttr, &SubIntfCounterControlSm::handlePublished } } ),
      bridgingHwEnabled_( bridgingHwEnabled ),
      commonCountersHelper_( commonCountersHelper ),
+     knownIntfs_( knownIntfs, this, { { KnownIntfs::intfAttr, &SubIntfCounterControlSm::handleIntf } } ),
      ingressKeyMap_( common->entityManager(), "hardware/kora/l2subintf/ingress/counterkeyinfo/config" ),
      egressKeyMap_( common->entityManager(), "hardware/kora/l2subintf/egress/counterkeyinfo/config" ),
-     subIntfStatusDir_( entity<Interface::SubIntfStatusDir const>( "interface/status/subintf" ) ),
-     serviceIntfTypeWinner_(
-        entity<YaloExt::ServiceIntfTypeWinner const>( "interface/external/serviceType/winner" ) ),
-     subIntfPwStatus_( entity<Interface::SubIntfPwStatus const>( "pseudowire/agent/subintf" ) ) {
+     serviceIntfTypeWinner_( entity<YaloExt::ServiceIntfTypeWinner const>( "interface/external/serviceType/winner" ),
+        this, { { YaloExt::ServiceIntfTypeWinner::serviceTypeAttr, &SubIntfCounterControlSm::handlePwSubIntf } } ),
+     subIntfPwStatus_( entity<Interface::SubIntfPwStatus const>( "pseudowire/agent/subintf" ), this,
+        { { Interface::SubIntfPwStatus::subIntfAttr, &SubIntfCounterControlSm::handlePwSubIntf } } ) {
+   commonCountersHelper_->subIntfCounters()->forEachKey( [ this ]( IntfCountKey const & key ) {
+      handleIntf( key.intfId );
+   } ); // it may have gone while there was no agent
    handleInitialized( { SubIntfL3Ingress_, SubIntfL3Egress_, SubIntfL2Ingress_, SubIntfL2Egress_ } );
 }
 
@@ -57,7 +61,11 @@ void SubIntfCounterControlSm::updateL2Counters( bool egress, FapId fap, U32 coun
    }
    if( egress )
       octets = correctedOctets( SubIntfL2Egress_, fap, packets, octets );
-   commonCountersHelper_->subIntfCounters()->counterInc( { *intfId, egress }, { packets, octets }, its.counts );
+   auto const & counters = commonCountersHelper_->subIntfCounters();
+   IntfCountKey const key{ *intfId, egress };
+   SubIntfCounts const counts{ packets, octets, true };
+   if( !counters->knownCounterInc( key, counts, its.counts ) && knownIntfs_->intfHas( *intfId ) )
+      counters->counterInc( key, counts );
 }
 
 void SubIntfCounterControlSm::updateHwEnabled() {
@@ -76,36 +84,52 @@ void SubIntfCounterControlSm::updateHwEnabled() {
 }
 
 Vek::Ptr<Uxo::SubIntfCountersSm> SubIntfCounterControlSm::pollerFactory() {
-   return Vek::make<Uxo::SubIntfCountersSm>( commonSmInfo()->entityManager(),
+   return Vek::make<Uxo::SubIntfCountersSm>(
+      commonSmInfo()->entityManager(),
       Uxo::IntfPaths{ "interface/config/subintf", "interface/status/subintf", "interface/counter/subintf" },
-      numIntfs(), [ this ]( Nelto::IntfId const & intfId ) { return intfStats( intfId ); } );
+      numIntfs(), [ this ]( Nelto::IntfId const & intfId ) { return intfStats( intfId ); },
+      [ this ]( Nelto::IntfId const & intfId ) { return knownIntfs_->intfHas( intfId ); } );
 }
 
-bool SubIntfCounterControlSm::isBridged( Nelto::IntfId const & intfId ) const {
-   constexpr U32 l2Mode = 4, pseudowire = 1;
-   auto const status = subIntfStatusDir_ ? subIntfStatusDir_->intfStatus( intfId ) : nullptr;
-   return ( status && status->mode() == l2Mode )
-      || ( serviceIntfTypeWinner_ && serviceIntfTypeWinner_->serviceType( intfId ) == pseudowire )
-      || ( subIntfPwStatus_ && subIntfPwStatus_->subIntfHas( intfId ) );
-}
+void SubIntfCounterControlSm::handlePollerGone() { commonCountersHelper_->subIntfCounters()->counterDelAll(); }
 
 void SubIntfCounterControlSm::handlePublished() {
-   if( published_->featuresValid() )
+   if( !published_->featuresValid() )
+      return;
+   if( isAnyEnabled( { SubIntfL3Ingress_, SubIntfL3Egress_, SubIntfL2Ingress_, SubIntfL2Egress_ } ) )
       poll(); // others count routed ones, too
+   else
+      handlePollerGone(); // and nobody shows that
 }
 
-bool SubIntfCounterControlSm::isCounted( Nelto::IntfId const & intfId ) const {
-   static constexpr FeatureId routed[] = { SubIntfL3Ingress_, SubIntfL3Egress_, VlanIngress_, VlanEgress_,
-      IpVsiIngress_, IpEgress_, SviIngress_, SviEgress_, VlanTcIngress_ };
-   static constexpr FeatureId bridged[] = { SubIntfL2Ingress_, SubIntfL2Egress_ };
-   auto const & features = isBridged( intfId ) ? std::span<FeatureId const>( bridged ) : routed;
+void SubIntfCounterControlSm::handleIntf( IntfId const & intfId ) {
+   if( knownIntfs_->intfHas( intfId ) )
+      return;
+   for( bool const egress : { false, true } )
+      commonCountersHelper_->subIntfCounters()->counterDel( { intfId, egress } );
+   pollObject( intfId );
+}
+
+void SubIntfCounterControlSm::handlePwSubIntf( IntfId const & intfId ) {
+   VEK_TRACE( trace, 1, "handlePwSubIntf intfId: ", intfId );
+   pollObject( intfId );
+}
+
+bool SubIntfCounterControlSm::isAnyEnabled( std::initializer_list<FeatureId> features ) const {
    return std::any_of( features.begin(), features.end(), [ this ]( FeatureId its ) { return isEnabled( its ); } );
 }
 
-Uxo::SubIntfCountersSm::Polled SubIntfCounterControlSm::intfStats( Nelto::IntfId const & intfId ) const {
+bool SubIntfCounterControlSm::isCounted( IntfCountKey const & key ) const {
+   return commonCountersHelper_->subIntfCounters()->counter( key ).bridged
+      ? isAnyEnabled( { SubIntfL2Ingress_, SubIntfL2Egress_ } )
+      : isAnyEnabled( { SubIntfL3Ingress_, SubIntfL3Egress_, VlanIngress_, VlanEgress_, IpVsiIngress_, IpEgress_,
+         SviIngress_, SviEgress_, VlanTcIngress_ } );
+}
+
+Uxo::SubIntfCountersSm::Polled SubIntfCounterControlSm::intfStats( IntfId const & intfId ) const {
    VEK_TRACE( trace, 9, "getSubIntfCounters intfId: ", intfId );
-   bool const counted = isCounted( intfId );
-   return { intfStatistics( *commonCountersHelper_->subIntfCounters(), intfId ), uncounted( counted, counted ) };
+   return { intfStatistics( *commonCountersHelper_->subIntfCounters(), intfId ),
+      uncounted( isCounted( { intfId, false } ), isCounted( { intfId, true } ) ) };
 }
 
 } // namespace KoraCounters

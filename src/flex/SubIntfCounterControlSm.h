@@ -3,9 +3,10 @@
 // count routed ones by their internal VLAN, and bridged ones, pseudowires among them, under numbers that another agent
 // chooses. All of it adds up by interface, so that one which changes its VLAN or its service counts on.
 //
-// While one direction is counted, the other one keeps what it had. While neither is, an interface shows 0. Routed ones
-// are also counted by whoever counts their internal VLANs. That goes by what is published, since features that come and
-// go together are told of it one after the other.
+// While one direction is counted, the other one keeps what it had. While neither is, an interface shows 0. Of which kind
+// it is, its last packets say: what others tell of it may come late, or be missing for a moment. Routed ones are also
+// counted by whoever counts their internal VLANs. That goes by what is published, since features that come and go
+// together are told of it one after the other.
 
 #include "features/Ports.h"
 #include "flex/KeyMap.h"
@@ -18,7 +19,8 @@ class SubIntfCounterControlSm : public PolledFeatureSm<Uxo::SubIntfCountersSm> {
  public:
    SubIntfCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
       Vek::Ptr<FlexCounterCommonSmInfo> const & common, Vek::Ptr<Bridging::HwEnabled> const & bridgingHwEnabled,
-      Vek::Ptr<VlanCommonCountersHelper> const & commonCountersHelper );
+      Vek::Ptr<VlanCommonCountersHelper> const & commonCountersHelper,
+      Vek::Ptr<KnownIntfs const> const & knownIntfs );
 
    void updateCounters(
       FeatureId feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) override;
@@ -27,21 +29,25 @@ class SubIntfCounterControlSm : public PolledFeatureSm<Uxo::SubIntfCountersSm> {
    using KeyMapTable = Hardware::Kora::SubIntfCounterHwKeyMapTable;
 
    Vek::Ptr<Uxo::SubIntfCountersSm> pollerFactory() override;
+   void handlePollerGone() override;
    void updateHwEnabled() override;
    void updateL2Counters( bool egress, FapId fap, U32 counterHwAddr, U64 packets, U64 octets );
    void handlePublished();
-   bool isBridged( Nelto::IntfId const & intfId ) const;
-   bool isCounted( Nelto::IntfId const & intfId ) const; // in any direction
+   void handleIntf( Nelto::IntfId const & intfId );
+   void handlePwSubIntf( Nelto::IntfId const & intfId );
+   bool isAnyEnabled( std::initializer_list<FeatureId> features ) const;
+   bool isCounted( IntfCountKey const & key ) const; // in any direction
    Uxo::SubIntfCountersSm::Polled intfStats( Nelto::IntfId const & intfId ) const;
 
    Vek::Watch<Hardware::Kora::CounterEngineStatus const> const published_;
    Vek::Ptr<Bridging::HwEnabled> const bridgingHwEnabled_;
    Vek::Ptr<VlanCommonCountersHelper> const commonCountersHelper_;
+   Vek::Watch<KnownIntfs const> const knownIntfs_;
    KeyMap<KeyMapTable> const ingressKeyMap_;
    KeyMap<KeyMapTable> const egressKeyMap_;
-   Vek::Ptr<Interface::SubIntfStatusDir const> const subIntfStatusDir_;
-   Vek::Ptr<YaloExt::ServiceIntfTypeWinner const> const serviceIntfTypeWinner_; // one of these two knows pseudowires
-   Vek::Ptr<Interface::SubIntfPwStatus const> const subIntfPwStatus_;
+   Vek::Watch<YaloExt::ServiceIntfTypeWinner const> const
+      serviceIntfTypeWinner_; // one of these two tells pseudowires
+   Vek::Watch<Interface::SubIntfPwStatus const> const subIntfPwStatus_;
 };
 
 } // namespace KoraCounters

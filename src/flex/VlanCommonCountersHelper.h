@@ -4,9 +4,8 @@
 //
 // What comes for a sub-interface's VLAN adds up by interface, too, so that its counts survive a change of the VLAN.
 
-#include "features/Bridging.h"
 #include "flex/CountTable.h"
-#include "uxo/L3Intf.h"
+#include "flex/KnownIntfs.h"
 
 namespace KoraCounters {
 
@@ -17,29 +16,42 @@ struct VlanCommonCounterKey {
    VEK_VALUE( VlanCommonCounterKey, vlanId, egressPkt );
 };
 
+struct SubIntfCounts {
+   U64 packets = 0;
+   U64 octets = 0;
+   bool bridged = false; // were the last ones
+
+   SubIntfCounts & operator+=( SubIntfCounts const & other ) {
+      packets += other.packets;
+      octets += other.octets;
+      bridged = other.bridged;
+      return *this;
+   }
+
+   VEK_VALUE( SubIntfCounts, packets, octets, bridged );
+};
+
+using SubIntfCountTable = CountTable<IntfCountKey, SubIntfCounts>;
+
 class VlanCommonCountersHelper : public CountTable<VlanCommonCounterKey> {
  public:
-   explicit VlanCommonCountersHelper( Vek::Ptr<UxoL3Intf::Table const> const & uxoL3IntfTable );
+   explicit VlanCommonCountersHelper( Vek::Ptr<KnownIntfs const> const & knownIntfs );
 
    void updateCounterEntry( Bridging::VlanId vlanId, bool egressPkt, U64 packets, U64 octets );
    void deleteAllCounterEntries(); // not those of sub-interfaces
 
-   // Where the sub-interface feature adds what it counts otherwise.
-   Vek::Ptr<IntfCountTable> const & subIntfCounters() const { return subIntfCounters_; }
+   // Where the sub-interface feature adds what it counts otherwise. It also takes out who has gone.
+   Vek::Ptr<SubIntfCountTable> const & subIntfCounters() const { return subIntfCounters_; }
 
  private:
-   struct Vlan {
-      Nelto::IntfId subIntf; // it may have left since
-      struct Hints {
-         Plinx::Hint vlan, subIntf;
-      } hints[ 2 ]; // in, out
+   struct Hints {
+      Plinx::Hint vlan, subIntf;
    };
 
-   void handleL3Index( Nelto::IntfId const & intfId );
-
-   Vek::Watch<UxoL3Intf::Table const> const uxoL3IntfTable_;
-   std::vector<Vlan> vlans_ = std::vector<Vlan>( 4096 );
-   Vek::Ptr<IntfCountTable> const subIntfCounters_;
+   Vek::Ptr<KnownIntfs const> const knownIntfs_;
+   std::vector<std::array<Hints, 2>> const hints_{ 4096 }; // by VLAN, in and out
+   Vek::Ptr<SubIntfCountTable> const subIntfCounters_ =
+      Vek::make<SubIntfCountTable>( "KoraCounters/subIntfCounters", 256 );
 };
 
 } // namespace KoraCounters

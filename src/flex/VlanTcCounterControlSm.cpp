@@ -12,12 +12,11 @@ Vek::Trace trace( "VlanTcCounterControlSm" );
 
 VlanTcCounterControlSm::VlanTcCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
    Vek::Ptr<FlexCounterCommonSmInfo> const & common, Vek::Ptr<VlanCommonCountersHelper> const & commonCountersHelper,
-   Vek::Ptr<UxoL3Intf::Table const> const & uxoL3IntfTable )
+   Vek::Ptr<KnownIntfs const> const & knownIntfs )
    : FlexCounterControlSm( status, common, trace ),
      commonCountersHelper_( commonCountersHelper ),
-     uxoL3IntfTable_(
-        uxoL3IntfTable, this, { { UxoL3Intf::Table::intfL3IdAttr, &VlanTcCounterControlSm::handleL3Index } } ) {
-   VEK_ASSERT( uxoL3IntfTable_ );
+     knownIntfs_( knownIntfs, this, { { KnownIntfs::intfAttr, &VlanTcCounterControlSm::handleL3Index } } ) {
+   VEK_ASSERT( knownIntfs_ );
    isPublished( vlanTcCountersHelper_ );
    handleInitialized( { VlanTcIngress_ } );
 }
@@ -35,7 +34,7 @@ void VlanTcCounterControlSm::updateCounters(
       VEK_TRACE( trace, 2, "updateCounters invalid VlanTcIngress counter address: ", counterHwAddr );
       return;
    }
-   if( auto const & intfId = uxoL3IntfTable_->l3IdToIntfId( addr.vlanId() ); intfId != Nelto::IntfId() )
+   if( Nelto::IntfId const intfId = knownIntfs_->ofVlan( addr.vlanId() ); intfId != Nelto::IntfId() )
       vlanTcCountersHelper_.updateCounterEntry(
          { intfId, addr.trafficClass() }, { packets, octets }, hints( fap, counterHwAddr ).counts );
    commonCountersHelper_->updateCounterEntry( addr.vlanId(), false, packets, octets );
@@ -44,17 +43,17 @@ void VlanTcCounterControlSm::updateCounters(
 void VlanTcCounterControlSm::setupCounterMemory() {
    FlexCounterControlSm::setupCounterMemory();
    vlanTcCountersHelper_.forEachKey( [ this ]( VlanTcKey const & key ) { // gone while nothing was counted
-      if( !uxoL3IntfTable_->intfIdToL3Id( key.intfId ) )
+      if( !knownIntfs_->intfHas( key.intfId ) )
          vlanTcCountersHelper_.deleteCounterEntry( key );
    } );
 }
 
 void VlanTcCounterControlSm::handleL3Index( Nelto::IntfId const & intfId ) {
-   auto const l3Id = uxoL3IntfTable_->intfIdToL3Id( intfId );
+   auto const l3Id = knownIntfs_->intf( intfId );
    VEK_TRACE( trace, 1, "handleL3Index intfId:", intfId, " l3Id: ", l3Id );
    if( !counterMemoryInitialized() )
       VEK_TRACE( trace, 3, "handleL3Index VlanTcIngress counter feature is not initialzed!" );
-   else if( l3Id )
+   else if( knownIntfs_->intfHas( intfId ) )
       vlanTcCountersHelper_.clearCountersOnIntf( intfId );
    else
       vlanTcCountersHelper_.deleteCountersOnIntf( intfId );

@@ -1,11 +1,10 @@
 #pragma once
 // Counts what comes in by VLAN and traffic class. It is published by interface, in "counter/vlanTc", where the VLAN has
-// one, and goes into the common VLAN counters whatever its class.
+// one, and goes into the common VLAN counters whatever its class. An interface that moves to another VLAN is cleared.
 
 #include "engine/FlexCounterControlSm.h"
 #include "features/Qos.h"
 #include "flex/VlanCommonCountersHelper.h"
-#include "uxo/L3Intf.h"
 
 namespace KoraCounters {
 
@@ -21,7 +20,7 @@ class VlanTcCounterControlSm : public FlexCounterControlSm {
    VlanTcCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
       Vek::Ptr<FlexCounterCommonSmInfo> const & common,
       Vek::Ptr<VlanCommonCountersHelper> const & commonCountersHelper,
-      Vek::Ptr<UxoL3Intf::Table const> const & uxoL3IntfTable );
+      Vek::Ptr<KnownIntfs const> const & knownIntfs );
 
    void updateCounters(
       FeatureId feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) override;
@@ -33,7 +32,7 @@ class VlanTcCounterControlSm : public FlexCounterControlSm {
 
    Vek::Ptr<VlanCommonCountersHelper> const commonCountersHelper_;
    CounterPublisher<VlanTcKey> vlanTcCountersHelper_{ "counter/vlanTc" };
-   Vek::Watch<UxoL3Intf::Table const> const uxoL3IntfTable_;
+   Vek::Watch<KnownIntfs const> const knownIntfs_;
 };
 
 } // namespace KoraCounters

@@ -60,10 +60,12 @@ struct IpCounters : FeatureTest {
       common->ethIntfStatusDirIs( intfs );
       for( char const * const intf : { "Ethernet1", "Ethernet2", "Ethernet2.7" } )
          intfs->intfStatusIs( intf, Vek::make<Interface::EthPhyIntfStatus>() );
+      known = Vek::make<KnownIntfs>( common, l3 );
    }
 
    Vek::Ptr<Interface::EthIntfStatusDir> const intfs = Vek::make<Interface::EthIntfStatusDir>();
    Vek::Ptr<UxoL3Intf::Table> const l3 = Vek::make<UxoL3Intf::Table>( "uxoL3IntfTable" );
+   Vek::Ptr<KnownIntfs> known;
    Vek::Ptr<Bridging::HwEnabled> const hwEnabled = Vek::make<Bridging::HwEnabled>();
 };
 
@@ -79,7 +81,7 @@ TEST_F( IpCounters, routedPacketsLeaveThroughTheirEncapsulationsInterface ) {
    encapIs( 4, "Vlan100", "" );
    PublishedCounts<IpCounterKey> shown( "counter/ip/" + stringValue( IpEgress_ ) );
    countedIs( { IpEgress_ } );
-   EgressIpCounterControlSm sm( status, common, hwEnabled, l3 );
+   EgressIpCounterControlSm sm( status, common, hwEnabled, known );
    for( U32 address = 0; address != 6; ++address )
       sm.updateCounters( IpEgress_, 0, 0, address, 10, 1000 );
    Counts const counts{ 10, 1000 + 10 * static_cast<U64>( constants.packetByteCorrection( IpEgress_ ) ) };
@@ -95,14 +97,14 @@ TEST_F( IpCounters, portsThatGoLeaveNoCounts ) {
    PublishedCounts<IpCounterKey> ip( "counter/ip/" + stringValue( IpIngress_ ) );
    PublishedCounts<Nelto::IntfId> mpls( "counter/mplsInterfaceIngress" );
    countedIs( { IpIngress_ } );
-   auto const common_ = Vek::make<VlanCommonCountersHelper>( l3 );
-   auto sm = Vek::make<IpCounterControlSm>( status, common, common_, hwEnabled, l3 );
+   auto const common_ = Vek::make<VlanCommonCountersHelper>( known );
+   auto sm = Vek::make<IpCounterControlSm>( status, common, common_, hwEnabled, known );
    for( U32 const port : { 3, 4, 5 } )
       for( U32 const type : { 0, 1, 2 } )
          sm->updateCounters( IpIngress_, 1, 0, 3 * ( port + 1 ) + type, 10, 1000 );
    sm = nullptr;
    intfs->intfStatusDel( "Ethernet2" );
-   sm = Vek::make<IpCounterControlSm>( status, common, common_, hwEnabled, l3 );
+   sm = Vek::make<IpCounterControlSm>( status, common, common_, hwEnabled, known );
    EXPECT_EQ( ip( { "Ethernet1", ip2_ } ), ( Counts{ 10, 1000 } ) );
    EXPECT_EQ( mpls( "Ethernet1" ), ( Counts{ 10, 1000 } ) );
    EXPECT_EQ( ip.size(), 2 );
@@ -119,9 +121,9 @@ TEST_F( IpCounters, ofVlansBelongToTheirInterface ) {
    PublishedCounts<IpCounterKey> in( "counter/ip/" + stringValue( IpVsiIngress_ ) );
    PublishedCounts<IpCounterKey> out( "counter/ip/" + stringValue( IpEgress_ ) );
    countedIs( { IpVsiIngress_, IpEgress_ } );
-   auto const vlans = Vek::make<VlanCommonCountersHelper>( l3 );
-   IpCounterControlSm ingress( status, common, vlans, hwEnabled, l3 );
-   EgressIpCounterControlSm egress( status, common, hwEnabled, l3 );
+   auto const vlans = Vek::make<VlanCommonCountersHelper>( known );
+   IpCounterControlSm ingress( status, common, vlans, hwEnabled, known );
+   EgressIpCounterControlSm egress( status, common, hwEnabled, known );
    EXPECT_TRUE( hwEnabled->subintfL3CountersEnabled() );
    for( U32 const address : { 0x3000, 16 } ) {
       ingress.updateCounters( IpVsiIngress_, 1, 0, address, 10, 1000 );

@@ -40,14 +40,17 @@ struct PublishedFeatures : FeatureTest {
    }
 
    Vek::Ptr<UxoL3Intf::Table> const l3 = Vek::make<UxoL3Intf::Table>( "uxoL3IntfTable" );
-   Vek::Ptr<VlanCommonCountersHelper> const common_ = Vek::make<VlanCommonCountersHelper>( l3 );
+   Vek::Ptr<Interface::SubIntfStatusDir> const subIntfs =
+      entities->entityIs<Interface::SubIntfStatusDir>( "interface/status/subintf" );
+   Vek::Ptr<KnownIntfs> const known = Vek::make<KnownIntfs>( common, l3 );
+   Vek::Ptr<VlanCommonCountersHelper> const common_ = Vek::make<VlanCommonCountersHelper>( known );
 };
 
 TEST_F( PublishedFeatures, trafficClassesBelongToTheInterfaceOfTheirVlan ) {
    l3->l3IdIs( "Vlan101", 101 );
    l3->l3IdIs( "Vlan102", 102 );
    PublishedCounts<VlanTcKey> shown( "counter/vlanTc" );
-   auto sm = Vek::make<VlanTcCounterControlSm>( status, common, common_, l3 );
+   auto sm = Vek::make<VlanTcCounterControlSm>( status, common, common_, known );
    auto const count = [ & ]( U32 vlan, U32 tc, U64 packets ) {
       sm->updateCounters( VlanTcIngress_, 0, 0, vlan << 3 | tc, packets, 100 * packets );
    };
@@ -76,7 +79,7 @@ TEST_F( PublishedFeatures, trafficClassesBelongToTheInterfaceOfTheirVlan ) {
    count( 101, 3, 6 );
    sm = nullptr;
    l3->l3IdIs( "Vlan102", 0 ); // goes while there is no agent
-   sm = Vek::make<VlanTcCounterControlSm>( status, common, common_, l3 );
+   sm = Vek::make<VlanTcCounterControlSm>( status, common, common_, known );
    EXPECT_EQ( shown( { "Vlan101", 3 } ), ( Counts{ 6, 600 } ) );
    EXPECT_FALSE( shown( { "Vlan102", 7 } ) );
    l3->l3IdIs( "Vlan101", 0 );
@@ -189,7 +192,7 @@ TEST_F( PublishedFeatures, bothDirectionsCountOnWhoeverIsToldFirst ) {
    countedIs( { SviIngress_, SviEgress_, SubIntfL2Ingress_, SubIntfL3Ingress_ } );
    auto const hwEnabled = Vek::make<Bridging::HwEnabled>();
    auto svi = Vek::make<SviCounterControlSm>( status, common, hwEnabled, common_ );
-   auto sub = Vek::make<SubIntfCounterControlSm>( status, common, hwEnabled, common_ );
+   auto sub = Vek::make<SubIntfCounterControlSm>( status, common, hwEnabled, common_, known );
    svi->updateCounters( SviIngress_, 1, 0, 0x1064, 1, 64 );
    svi->updateCounters( SviEgress_, 1, 0, 0x40, 2, 128 );
    sub->updateCounters( SubIntfL3Ingress_, 1, 0, 1001, 3, 192 );
@@ -200,7 +203,7 @@ TEST_F( PublishedFeatures, bothDirectionsCountOnWhoeverIsToldFirst ) {
       sub = nullptr;
       status->featuresValidIs( false );
       svi = Vek::make<SviCounterControlSm>( status, common, hwEnabled, common_ );
-      sub = Vek::make<SubIntfCounterControlSm>( status, common, hwEnabled, common_ );
+      sub = Vek::make<SubIntfCounterControlSm>( status, common, hwEnabled, common_, known );
       status->featuresValidIs( true );
    }
 }
@@ -215,8 +218,8 @@ TEST_F( PublishedFeatures, whatIsSwitchedOffLeavesNothingToTheNextAgent ) {
    Vek::Ptr<SubIntfCounterControlSm> sub;
    Vek::Ptr<VlanTcCounterControlSm> classes;
    auto const start = [ & ] {
-      sub = Vek::make<SubIntfCounterControlSm>( status, common, Vek::make<Bridging::HwEnabled>(), common_ );
-      classes = Vek::make<VlanTcCounterControlSm>( status, common, common_, l3 );
+      sub = Vek::make<SubIntfCounterControlSm>( status, common, Vek::make<Bridging::HwEnabled>(), common_, known );
+      classes = Vek::make<VlanTcCounterControlSm>( status, common, common_, known );
    };
    countedIs( { SubIntfL2Ingress_, VlanTcIngress_ } );
    start();
@@ -254,7 +257,8 @@ TEST_F( PublishedFeatures, subInterfacesCountOnWhateverTheirVlanOrService ) {
    PublishedIntfs shown( "subintf" );
    l3->l3IdIs( "Ethernet1.1", 1006 );
    countedIs( { SubIntfL3Ingress_, SubIntfL3Egress_, SubIntfL2Ingress_, SubIntfL2Egress_ } );
-   auto const sm = Vek::make<SubIntfCounterControlSm>( status, common, Vek::make<Bridging::HwEnabled>(), common_ );
+   auto const sm =
+      Vek::make<SubIntfCounterControlSm>( status, common, Vek::make<Bridging::HwEnabled>(), common_, known );
    sm->updateCounters( SubIntfL3Ingress_, 0, 0, 0x1000 | 1006, 2, 200 );
    sm->updateCounters( SubIntfL3Ingress_, 0, 0, 0x1000, 2, 200 ); // no VLAN
    sm->updateCounters( SubIntfL3Egress_, 0, 0, 1007, 1, 100 );    // nobody's
@@ -272,6 +276,57 @@ TEST_F( PublishedFeatures, subInterfacesCountOnWhateverTheirVlanOrService ) {
    sm->updateCounters( SubIntfL2Egress_, 1, 0, 9, 10, 1000 );
    EXPECT_EQ( shown( "Ethernet1.2" ), ( Shown{ 10, 1000, 10, 1000 + 10 * correction } ) );
    EXPECT_EQ( shown( "Ethernet1.3" ), Shown() );
+}
+
+// Neither who goes nor who isn't counted any more stays in memory, whatever comes late.
+TEST_F( PublishedFeatures, subInterfacesThatGoLeaveNothing ) {
+   using KeyMapTable = Hardware::Kora::SubIntfCounterHwKeyMapTable;
+   auto const sums = [ this ] {
+      U32 count = 0;
+      common_->subIntfCounters()->forEachKey( [ & ]( IntfCountKey const & ) { ++count; } );
+      return count;
+   };
+   Vek::Ptr<SubIntfCounterControlSm> sm;
+   auto const start = [ & ] {
+      sm = nullptr;
+      sm = Vek::make<SubIntfCounterControlSm>( status, common, Vek::make<Bridging::HwEnabled>(), common_, known );
+   };
+   auto const count = [ & ] {
+      sm->updateCounters( SubIntfL3Ingress_, 0, 0, 1001, 5, 500 );
+      sm->updateCounters( SubIntfL2Ingress_, 0, 0, 7, 5, 500 );
+   };
+   auto const come = [ & ] {
+      for( char const * const intf : { "Ethernet1.1", "Ethernet1.2" } )
+         subIntfs->intfStatusIs( intf, Vek::make<Interface::SubIntfStatus>() );
+      l3->l3IdIs( "Ethernet1.1", 1001 );
+   };
+   auto const go = [ & ] {
+      subIntfs->intfStatusDelAll();
+      l3->l3IdIs( "Ethernet1.1", 0 );
+   };
+   keyIs<KeyMapTable>(
+      "hardware/kora/l2subintf/ingress/counterkeyinfo/config", 7, FapId::anyFap(), Nelto::IntfId( "Ethernet1.2" ) );
+   countedIs( { SubIntfL3Ingress_, SubIntfL2Ingress_ } );
+   start();
+   come();
+   count();
+   EXPECT_EQ( sums(), 2 );
+   go();
+   count();
+   EXPECT_EQ( sums(), 0 );
+
+   come();
+   count();
+   sm = nullptr;
+   go(); // while there is no agent
+   start();
+   EXPECT_EQ( sums(), 0 );
+
+   come();
+   count();
+   EXPECT_EQ( sums(), 2 );
+   countedIs( {} );
+   EXPECT_EQ( sums(), 0 );
 }
 
 // Routed and bridged sub-interfaces have features of their own. Where neither direction is counted any more, people read
@@ -292,7 +347,8 @@ TEST_F( PublishedFeatures, subInterfacesShowNothingWhileTheirKindIsNotCounted ) 
    }
    auto const clears = entities->entityIs<Uxo::HwCliConfig>( "hardware/uxo/cliconfig" );
    PublishedIntfs shown( "subintf" );
-   auto const sm = Vek::make<SubIntfCounterControlSm>( status, common, Vek::make<Bridging::HwEnabled>(), common_ );
+   auto const sm =
+      Vek::make<SubIntfCounterControlSm>( status, common, Vek::make<Bridging::HwEnabled>(), common_, known );
 
    constexpr auto in3 = SubIntfL3Ingress_, out3 = SubIntfL3Egress_, in2 = SubIntfL2Ingress_, out2 = SubIntfL2Egress_;
    using Features = std::initializer_list<FeatureId>;
@@ -359,7 +415,7 @@ TEST_F( PublishedFeatures, routedSubInterfacesKeepTheirCountsWhenOthersTakeOver 
    PublishedIntfs shown( "subintf" );
    auto const hwEnabled = Vek::make<Bridging::HwEnabled>();
    auto const vlans = Vek::make<VlanCounterControlSm>( status, common, hwEnabled, common_ );
-   auto const sm = Vek::make<SubIntfCounterControlSm>( status, common, hwEnabled, common_ );
+   auto const sm = Vek::make<SubIntfCounterControlSm>( status, common, hwEnabled, common_, known );
    countedIs( { VlanIngress_, SubIntfL2Ingress_ } );
    vlans->updateCounters( VlanIngress_, 0, 0, 1001, 5, 500 );
    for( FeatureId const feature : { SubIntfL3Ingress_, VlanIngress_ } ) {
@@ -373,7 +429,7 @@ TEST_F( PublishedFeatures, subInterfaceFlagsFollowTheFeatures ) {
    auto const hwEnabled = Vek::make<Bridging::HwEnabled>();
    hwEnabled->subintfL3CountersEnabledIs( true ); // left by an earlier agent
    hwEnabled->subintfL3CountersRateEnabledIs( true );
-   auto const sm = Vek::make<SubIntfCounterControlSm>( status, common, hwEnabled, common_ );
+   auto const sm = Vek::make<SubIntfCounterControlSm>( status, common, hwEnabled, common_, known );
    struct {
       std::initializer_list<FeatureId> counted;
       Vek::String flags;

@@ -56,7 +56,7 @@ struct VlanCounterFeature : testing::Test {
 
    void start() {
       sm = nullptr;
-      commonCounts = make<VlanCommonCountersHelper>( make<UxoL3Intf::Table>() );
+      commonCounts = make<VlanCommonCountersHelper>( make<KnownIntfs>( common, make<UxoL3Intf::Table>() ) );
       sm = make<VlanCounterControlSm>( status, common, hwEnabled, commonCounts );
    }
 

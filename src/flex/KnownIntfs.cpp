@@ -1,0 +1,65 @@
+#include "flex/KnownIntfs.h"
+
+namespace KoraCounters {
+
+using Interface::EthIntfStatusDir;
+using Interface::SubIntfStatusDir;
+using Nelto::IntfId;
+
+KnownIntfs::KnownIntfs(
+   Vek::Ptr<FlexCounterCommonSmInfo const> const & common, Vek::Ptr<UxoL3Intf::Table const> const & uxoL3IntfTable )
+   : ethIntfStatusDir_(
+      common->ethIntfStatusDir(), this, { { EthIntfStatusDir::intfStatusAttr, &KnownIntfs::handleIntf } } ),
+     subIntfStatusDir_( common->entityManager()->getEntity<SubIntfStatusDir const>( "interface/status/subintf" ),
+        this, { { SubIntfStatusDir::intfStatusAttr, &KnownIntfs::handleIntf } } ),
+     uxoL3IntfTable_( uxoL3IntfTable, this, { { UxoL3Intf::Table::intfL3IdAttr, &KnownIntfs::handleIntf } } ),
+     bridgingConfig_( common->entityManager()->getEntity<Bridging::Config const>( "bridging/config" ), this,
+        { { Bridging::Config::vlanAttr, &KnownIntfs::handleVlan } } ) {
+   VEK_ASSERT( uxoL3IntfTable_ );
+   vlanIntfs_.writerIs( "KoraCounters/vlanIntfs" );
+   vlanIntfs_.resize( Bridging::VlanId::bounds.max + 1 );
+   auto const addAll = [ this ]( auto const & intfs ) {
+      for( auto const & [ intfId, its ] : intfs )
+         handleIntf( intfId );
+   };
+   if( ethIntfStatusDir_ )
+      addAll( ethIntfStatusDir_->intfStatus() );
+   if( subIntfStatusDir_ )
+      addAll( subIntfStatusDir_->intfStatus() );
+   addAll( uxoL3IntfTable_->intfL3Id() );
+   for( U32 vlan = 0; vlan != vlanIntfs_.size(); ++vlan )
+      if( IntfId const intfId = vlanIntfs_[ vlan ]; intfId != IntfId() && !intfHas( intfId ) )
+         vlanIntfs_.is( vlan, {} ); // gone while there was no agent
+   if( bridgingConfig_ )
+      for( Bridging::VlanId const vlanId : bridgingConfig_->vlan() )
+         handleVlan( vlanId );
+}
+
+bool KnownIntfs::isThere( IntfId const & intfId ) const {
+   if( ( ethIntfStatusDir_ && ethIntfStatusDir_->intfStatusHas( intfId ) )
+      || ( subIntfStatusDir_ && subIntfStatusDir_->intfStatusHas( intfId ) ) )
+      return true;
+   bool const isPort = Nelto::EthIntfId::isEthIntfId( intfId ) && !Nelto::SubIntfId::isSubIntfId( intfId );
+   return !isPort && uxoL3IntfTable_->intfIdToL3Id( intfId );
+}
+
+void KnownIntfs::handleIntf( IntfId const & intfId ) {
+   if( isThere( intfId ) ) {
+      auto const l3Id = uxoL3IntfTable_->intfIdToL3Id( intfId );
+      if( l3Id )
+         vlanIntfs_.is( l3Id, intfId );
+      intfIs( intfId, l3Id ? l3Id : intf( intfId ) );
+   } else if( intfHas( intfId ) ) {
+      for( U32 vlan = 0; vlan != vlanIntfs_.size(); ++vlan )
+         if( vlanIntfs_[ vlan ] == intfId )
+            vlanIntfs_.is( vlan, {} );
+      intfDel( intfId );
+   }
+}
+
+void KnownIntfs::handleVlan( Bridging::VlanId const & vlanId ) {
+   if( bridgingConfig_->vlanHas( vlanId ) && uxoL3IntfTable_->intfIdToL3Id( vlanIntfs_[ vlanId ] ) != vlanId )
+      vlanIntfs_.is( vlanId, {} );
+}
+
+} // namespace KoraCounters

@@ -1,0 +1,38 @@
+#pragma once
+// Which interfaces there are, and whose packets a VLAN's are, for all who keep counts by interface. Other agents tell it
+// piece by piece, in any order, and sometimes anew. What they don't tell for a moment stays as it was:
+//  - An interface goes when neither a status nor a number in hardware is left of it. Ports keep their number without
+//    their card, so they go with their status.
+//  - A VLAN is that interface's who had it last, also if an agent has ended since: chips tell late what they have counted.
+//    It is nobody's once that interface goes, or the VLAN is configured as an ordinary one.
+
+#include "engine/FlexCounterCommonSmInfo.h"
+#include "features/Bridging.h"
+#include "plinx/Storage.h"
+#include "uxo/L3Intf.h"
+
+namespace KoraCounters {
+
+class KnownIntfs : public Vek::Entity {
+ public:
+   KnownIntfs( Vek::Ptr<FlexCounterCommonSmInfo const> const & common,
+      Vek::Ptr<UxoL3Intf::Table const> const & uxoL3IntfTable );
+
+   // With the last number that the hardware knew it by, 0 before the first one. Tells who comes, moves and goes.
+   VEK_COLL( Nelto::IntfId, UxoL3Intf::L3Id, intf );
+
+   Nelto::IntfId ofVlan( Bridging::VlanId vlanId ) const { return vlanIntfs_[ vlanId ]; } // empty: nobody's
+
+ private:
+   void handleIntf( Nelto::IntfId const & intfId );
+   void handleVlan( Bridging::VlanId const & vlanId );
+   bool isThere( Nelto::IntfId const & intfId ) const;
+
+   Plinx::Array<Nelto::IntfId> vlanIntfs_;
+   Vek::Watch<Interface::EthIntfStatusDir const> const ethIntfStatusDir_;
+   Vek::Watch<Interface::SubIntfStatusDir const> const subIntfStatusDir_;
+   Vek::Watch<UxoL3Intf::Table const> const uxoL3IntfTable_;
+   Vek::Watch<Bridging::Config const> const bridgingConfig_;
+};
+
+} // namespace KoraCounters

@@ -1,0 +1,97 @@
+// Other agents tell interfaces piece by piece, in any order, and now and then anew. What one is or lacks for a moment costs
+// it no counts, neither those on their way nor those that people see.
+
+#include "agent/AgentFactory.h"
+#include "features/Ports.h"
+#include "host/Readers.h"
+#include "interface/Interfaces.h"
+#include "mem/Mem.h"
+#include "sim/Everything.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct Told : testing::Test {
+   template<class T>
+   Vek::Ptr<T> entity( char const * path ) const {
+      return sw.entity<T>( path );
+   }
+
+   Sim::Switch sw{ 4 };
+   Sim::Everything all{ sw, 1 };
+   Readers readers{ Mem::root() };
+   Vek::Ptr<Bridging::Config> const vlans = entity<Bridging::Config>( "bridging/config" );
+   Vek::Ptr<Interface::SubIntfStatusDir> const subIntfs =
+      entity<Interface::SubIntfStatusDir>( "interface/status/subintf" );
+   Vek::Ptr<Interface::EthIntfStatusDir> const ethIntfs =
+      entity<Interface::EthIntfStatusDir>( "interface/status/eth/intf" );
+   Vek::Ptr<YaloExt::ServiceIntfTypeWinner> const services =
+      entity<YaloExt::ServiceIntfTypeWinner>( "interface/external/serviceType/winner" );
+};
+
+TEST_F( Told, anewInterfacesKeepTheirCounts ) {
+   sw.card( 3, Sim::Jericho2B0 ).ports( 1 );
+   struct {
+      char const * what;
+      Sim::FlexTraffic & its;
+      char const * intf;
+      std::function<void( Nelto::IntfId const & )> take, give;
+   } const pieces[] = {
+      { "the VLAN of a sub-interface", all.subIntfs, "Port-Channel1.1",
+         [ & ]( auto const & intf ) { vlans->internalVlanDel( intf ); },
+         [ & ]( auto const & intf ) { vlans->internalVlanIs( intf, 3901 ); } },
+      { "another VLAN", all.subIntfs, "Port-Channel1.1", []( auto const & ) {},
+         [ & ]( auto const & intf ) { vlans->internalVlanIs( intf, 3950 ); } },
+      { "its status", all.subIntfs, "Port-Channel1.2",
+         [ & ]( auto const & intf ) { subIntfs->intfStatusDel( intf ); },
+         [ & ]( auto const & intf ) { subIntfs->intfStatusIs( intf, Vek::make<Interface::SubIntfStatus>() ); } },
+      { "that it is bridged", all.subIntfs, "Port-Channel2.1",
+         [ & ]( auto const & intf ) { subIntfs->intfStatus( intf )->modeIs( 0 ); },
+         [ & ]( auto const & intf ) { subIntfs->intfStatus( intf )->modeIs( 4 ); } },
+      { "that it belongs to a pseudowire", all.subIntfs, "Port-Channel2.2",
+         [ & ]( auto const & intf ) {
+            subIntfs->intfStatus( intf )->modeIs( 0 );
+            services->serviceTypeDel( intf );
+         },
+         [ & ]( auto const & intf ) { services->serviceTypeIs( intf, 1 ); } },
+      { "the VLAN of IP packets", all.subIntfPackets, "Ethernet9/1.1",
+         [ & ]( auto const & intf ) {
+            ethIntfs->intfStatusIs( intf, Vek::make<Interface::IntfStatus>() );
+            vlans->internalVlanDel( intf );
+         },
+         [ & ]( auto const & intf ) { vlans->internalVlanIs( intf, 3601 ); } },
+      { "the VLAN of traffic classes", all.vlanClasses, "Port-Channel1",
+         [ & ]( auto const & intf ) {
+            ethIntfs->intfStatusIs( intf, Vek::make<Interface::IntfStatus>() );
+            vlans->internalVlanDel( intf );
+         },
+         [ & ]( auto const & intf ) { vlans->internalVlanIs( intf, 3301 ); } },
+   };
+   sw.start( KoraCounters::agentFactory );
+   for( auto const & [ what, its, intf, take, give ] : pieces ) {
+      SCOPED_TRACE( what );
+      its.add( intf );
+      its.countingIs( true );
+      if( intf[ 12 ] == '2' ) // nobody counts routed ones
+         for( auto const feature : { FlexCounters::SubIntfL3Ingress_, FlexCounters::SubIntfL3Egress_ } )
+            its.countingIs( feature, false );
+      sw.run( 30 );
+      its.send( 30 );
+      sw.run( Sim::Traffic::quiet );
+      ASSERT_GT( its.sent().packets, 0 );
+      EXPECT_EQ( readers.read( its.kind() ), its.shown() );
+      its.send( 30 );
+      take( intf );
+      sw.run( 7 );
+      its.send( 30 );
+      give( intf );
+      sw.run( Sim::Traffic::quiet );
+      EXPECT_EQ( readers.read( its.kind() ), its.shown() );
+      its.remove( intf );
+      its.countingIs( false );
+      sw.run( 30 );
+   }
+}
+
+} // namespace
