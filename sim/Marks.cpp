@@ -2,7 +2,6 @@
 
 #include "features/Qos.h"
 #include "kora/CrpsCounters.h"
-#include "vek/Dir.h"
 
 namespace Sim {
 
@@ -10,12 +9,18 @@ using namespace Hardware::Kora;
 
 namespace {
 constexpr U32 queues[] = { 3, 5 }; // each serves the traffic class of its number
-}
+
+Vek::String sliceOf( Vek::String const & port ) { return "KoraFapNi-" + intfIdToLinecardName( port ); }
+} // namespace
 
 Vek::String CongestionMarks::change() {
    if( below( 2 ) || objects().empty() )
       return toggle();
-   Vek::String const port = *std::next( objects().begin(), below( static_cast<U32>( objects().size() ) ) );
+   Vek::String const port = somePort();
+   if( below( 2 ) ) {
+      tellAnew( port );
+      return kind() + " anew " + port;
+   }
    remove( port ); // the QoS agent wants no marks counted there, and then it does again
    add( port );
    return kind() + " " + port;
@@ -40,11 +45,32 @@ void CongestionMarks::handleStart() {
          beginAnew( port );
 }
 
+Vek::Ptr<Vek::Dir> CongestionMarks::slices() const {
+   return switch_.entity<Vek::Dir>( Vek::String( Switch::cellPath ) + "/qos/hardware/status/slice" );
+}
+
+void CongestionMarks::tellAnew( Vek::String const & port ) { // queue by queue, or with all others of its card
+   if( below( 2 ) ) {
+      auto const status = Vek::make<Qos::EcnIntfCounterStatus>();
+      status->intfIdIs( port );
+      slices()->entity<Qos::SliceHwStatus>( sliceOf( port ) )->ecnIntfCounterHwStatusIs( port, status );
+      for( U32 const queue : queues ) {
+         passTime();
+         status->counterEnabledIs( queue, true );
+      }
+      return;
+   }
+   slices()->entityIs( sliceOf( port ), Vek::make<Qos::SliceHwStatus>() );
+   for( Vek::String const & other : std::set( objects() ) )
+      if( sliceOf( other ) == sliceOf( port ) ) {
+         passTime();
+         configure( other, true );
+      }
+}
+
 void CongestionMarks::configure( Vek::String const & port, bool there ) {
-   auto const slices = switch_.entity<Vek::Dir>( Vek::String( Switch::cellPath ) + "/qos/hardware/status/slice" );
    auto const slice =
-      slices->createEntity( "KoraFapNi-" + intfIdToLinecardName( port ), Vek::type<Qos::SliceHwStatus>() )
-         .cast<Qos::SliceHwStatus>();
+      slices()->createEntity( sliceOf( port ), Vek::type<Qos::SliceHwStatus>() ).cast<Qos::SliceHwStatus>();
    if( !there ) {
       slice->ecnIntfCounterHwStatusDel( port );
       return;

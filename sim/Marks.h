@@ -1,6 +1,7 @@
 #pragma once
 
 #include "sim/PortTraffic.h"
+#include "vek/Dir.h"
 
 namespace Sim {
 
@@ -19,6 +20,8 @@ class CongestionMarks : public PortTraffic {
 
  private:
    void configure( Vek::String const & port, bool there ) override;
+   void tellAnew( Vek::String const & port ) override;
+   Vek::Ptr<Vek::Dir> slices() const;
    std::optional<U32> address( Vek::String const & port, U32 column, FapId fap, U32 core ) const override;
    Vek::Seconds cardTime( Vek::String const & port ) const;
 

@@ -25,6 +25,11 @@ bool toggleEcnCountersPlinxEnabled() {
    return enabled;
 }
 
+void deleteCounters( IntfId const & intfId, EcnCountersHelper & counters ) {
+   for( U32 queue = 0; queue <= TxQueueId::bounds.max; ++queue )
+      counters.deleteCounterEntry( { intfId, queue } );
+}
+
 } // namespace
 
 // ---- Slices ----
@@ -39,49 +44,38 @@ EgressEcnCounterControlSliceSm::EgressEcnCounterControlSliceSm(
    sliceHwStatusIs( status );
 }
 
-// What both ask for goes on.
+EgressEcnCounterControlSliceSm::~EgressEcnCounterControlSliceSm() { VEK_TRACE( trace, 0, "handleDestroy" ); }
+
+// The QoS agent has begun anew: interfaces that it has not told again yet keep their counters.
 void EgressEcnCounterControlSliceSm::sliceHwStatusIs( Vek::Ptr<SliceHwStatus const> const & status ) {
    if( status == sliceHwStatus_.get() )
       return;
    sliceHwStatus_.notifierIs( status );
-   std::set<IntfId> intfIds;
-   for( auto const & [ intfId, intf ] : intfs_ )
-      intfIds.insert( intfId );
+   intfs_.clear();
    for( auto const & [ intfId, its ] : status->ecnIntfCounterHwStatus() )
-      intfIds.insert( intfId );
-   for( IntfId const & intfId : intfIds )
       handleEcnIntfCounterStatus( intfId );
-}
-
-bool EgressEcnCounterControlSliceSm::counts( Qos::EcnCounterKey const & key ) const {
-   auto const & status = sliceHwStatus_->ecnIntfCounterHwStatus( key.intfId );
-   return status && status->counterEnabled( key.txQueueId );
-}
-
-void EgressEcnCounterControlSliceSm::handleDestroy() {
-   VEK_TRACE( trace, 0, "handleDestroy" );
-   sliceHwStatusIs( Vek::make<SliceHwStatus>() ); // which asks for nothing
 }
 
 void EgressEcnCounterControlSliceSm::handleEcnIntfCounterStatus( IntfId const & intfId ) {
    VEK_TRACE( trace, 4, "handleEcnIntfCounterStatus intfId: ", intfId );
    intfs_.erase( intfId );
-   if( auto const & status = sliceHwStatus_->ecnIntfCounterHwStatus( intfId ) ) {
-      intfs_.try_emplace( intfId, *this, intfId, status );
-      if( !status->counterEnableds() ) // the QoS agent has begun anew, and its queues are about to follow
-         return;
+   auto const & status = sliceHwStatus_->ecnIntfCounterHwStatus( intfId );
+   if( !status ) {
+      deleteCounters( intfId, counters_ );
+      return;
    }
-   for( U32 queue = 0; queue <= TxQueueId::bounds.max; ++queue )
-      updateCounter( "handleEcnIntfCounterStatus", { intfId, queue } );
+   intfs_.try_emplace( intfId, *this, intfId, status );
+   for( auto const & [ txQueueId, enabled ] : status->counterEnabled() ) // others may be about to follow
+      updateCounter( "handleEcnIntfCounterStatus", { intfId, txQueueId }, enabled );
 }
 
 void EgressEcnCounterControlSliceSm::Intf::handleCounterEnabled( TxQueueId const & txQueueId ) {
    VEK_TRACE( trace, 4, "handleCounterEnabled intfId: ", intfId_, " txQueueId: ", txQueueId );
-   slice_.updateCounter( "handleCounterEnabled", { intfId_, txQueueId } );
+   slice_.updateCounter( "handleCounterEnabled", { intfId_, txQueueId }, status_->counterEnabled( txQueueId ) );
 }
 
-void EgressEcnCounterControlSliceSm::updateCounter( char const * operation, Qos::EcnCounterKey const & key ) {
-   bool const wanted = counts( key );
+void EgressEcnCounterControlSliceSm::updateCounter(
+   char const * operation, Qos::EcnCounterKey const & key, bool wanted ) {
    if( wanted == counters_.counterEntryHas( key ) )
       return;
    if( wanted )
@@ -104,6 +98,8 @@ EgressEcnCounterControlSm::EgressEcnCounterControlSm(
      trafficClassMapping_( trafficClassMapping ),
      qosSliceHwStatusDir_( qosSliceHwStatusDir, this,
         { { Vek::Dir::entityAttr, &EgressEcnCounterControlSm::handleQosSliceHwStatusDir } } ),
+     ethIntfStatusDir_( common->ethIntfStatusDir(), this,
+        { { Interface::EthIntfStatusDir::intfStatusAttr, &EgressEcnCounterControlSm::handleIntfStatus } } ),
      koraStatus_( common->koraStatus(), this,
         { { Status::portMapVersionNumberAttr, &EgressEcnCounterControlSm::handlePortMapVersion } } ) {
    VEK_ASSERT( koraStatus_ );
@@ -142,16 +138,14 @@ void EgressEcnCounterControlSm::setupCounterMemory() {
       for( auto const & [ name, entity ] : qosSliceHwStatusDir_->entity() )
          handleQosSliceHwStatusDir( name );
    handlePortMapVersion();
-   removeStaleCounters();
+   if( ethIntfStatusDir_ )
+      ecnCounters_.forEachKey( [ this ]( Qos::EcnCounterKey const & key ) { handleIntfStatus( key.intfId ); } );
 }
 
-void EgressEcnCounterControlSm::removeStaleCounters() { // switched off while there was no agent
-   if( toggleEcnCountersPlinxEnabled() )
-      ecnCounters_.forEachKey( [ this ]( Qos::EcnCounterKey const & key ) {
-         if( std::none_of(
-                slices_.begin(), slices_.end(), [ & ]( auto const & its ) { return its.second.counts( key ); } ) )
-            ecnCounters_.deleteCounterEntry( key );
-      } );
+// The QoS agent may not have told its ports yet, or begin anew just then.
+void EgressEcnCounterControlSm::handleIntfStatus( IntfId const & intfId ) {
+   if( !ethIntfStatusDir_->intfStatusHas( intfId ) )
+      deleteCounters( intfId, ecnCounters_ );
 }
 
 void EgressEcnCounterControlSm::cleanupCounterMemory() {
@@ -207,11 +201,9 @@ void EgressEcnCounterControlSm::handleQosSliceHwStatusDir( Vek::String const & n
 }
 
 void EgressEcnCounterControlSm::sliceSmDel( Vek::String const & sliceId ) {
-   auto const slice = slices_.find( sliceId );
-   if( slice == slices_.end() )
+   if( !slices_.erase( sliceId ) )
       return;
-   slice->second.handleDestroy();
-   slices_.erase( slice );
+   doCleanEcnCounters( sliceId );
    VEK_TRACE( trace, 4, "EgressEcnCounterControlSliceSm has been deleted for ", sliceId );
 }
 
@@ -223,11 +215,10 @@ void EgressEcnCounterControlSm::handlePortMapVersion() {
       if( slot.slotType != Hardware::Kora::linecardSlot
          || !shouldHandleCardRemoval( koraStatus_.get(), ecnCounterStatus_, slot ) )
          continue;
-      sliceSmDel( name );
+      slices_.erase( name );
+      doCleanEcnCounters( name );
       if( toggleEcnCountersPlinxEnabled() )
          handleQosSliceHwStatusDir( sliceHwStatusName( name ) );
-      else
-         doCleanEcnCounters( name );
       ecnCounterStatus_->slotHandledGenIdTimeIs( slot.slotId, slot.cardGenIdTime );
       VEK_TRACE( trace, 8, "handlePortMapVersion iterSlotId: ", slot.slotId,
          " slotHandledGenIdTime: ", slot.cardGenIdTime, " slotIter->cardGenIdTime(): ", slot.cardGenIdTime,

@@ -1,6 +1,7 @@
 #pragma once
 // Counts the packets that leave with a congestion mark, by interface and transmit queue, and publishes them in
-// "counter/ecn". The QoS agent chooses which queues are counted, slice by slice.
+// "counter/ecn". The QoS agent chooses which queues are counted, slice by slice. Until it says that one isn't, or the port
+// goes, its counter stays: that agent begins anew now and then, and tells its queues one by one.
 
 #include "engine/FlexCounterControlSm.h"
 #include "engine/PortIntfs.h"
@@ -13,14 +14,13 @@ namespace KoraCounters {
 
 using EcnCountersHelper = CounterPublisher<Qos::EcnCounterKey, U64>;
 
-// Keeps a counter for each queue of a slice's interfaces that is to be counted.
+// Makes a counter for each queue of a slice's interfaces that is to be counted, and ends those that aren't any more.
 class EgressEcnCounterControlSliceSm {
  public:
    EgressEcnCounterControlSliceSm( Vek::Ptr<Qos::SliceHwStatus const> const & status, EcnCountersHelper & counters );
+   ~EgressEcnCounterControlSliceSm();
 
    void sliceHwStatusIs( Vek::Ptr<Qos::SliceHwStatus const> const & status );
-   bool counts( Qos::EcnCounterKey const & key ) const;
-   void handleDestroy(); // takes its counters away
 
  private:
    using EcnIntfCounterStatus = Qos::EcnIntfCounterStatus;
@@ -40,7 +40,7 @@ class EgressEcnCounterControlSliceSm {
    };
 
    void handleEcnIntfCounterStatus( Nelto::IntfId const & intfId );
-   void updateCounter( char const * operation, Qos::EcnCounterKey const & key ); // is it there as it is asked for?
+   void updateCounter( char const * operation, Qos::EcnCounterKey const & key, bool wanted );
 
    EcnCountersHelper & counters_;
    std::map<Nelto::IntfId, Intf> intfs_;
@@ -66,7 +66,7 @@ class EgressEcnCounterControlSm : public FlexCounterControlSm {
    Vek::String sliceId( Vek::String const & sliceHwStatusName ) const; // empty: it names no slice of ours
    void handleQosSliceHwStatusDir( Vek::String const & sliceHwStatusName );
    void sliceSmDel( Vek::String const & sliceId );
-   void removeStaleCounters();
+   void handleIntfStatus( Nelto::IntfId const & intfId );
    void handlePortMapVersion();
    void doCleanEcnCounters( Vek::String const & sliceId );
 
@@ -77,6 +77,7 @@ class EgressEcnCounterControlSm : public FlexCounterControlSm {
    std::map<Vek::String, EgressEcnCounterControlSliceSm> slices_; // by id
    Vek::Watch<Vek::Dir const> const qosSliceHwStatusDir_;
    PortIntfs const portIntfs_{ commonSmInfo()->koraStatus() };
+   Vek::Watch<Interface::EthIntfStatusDir const> const ethIntfStatusDir_;
    Vek::Watch<Hardware::Kora::Status const> const koraStatus_;
 };
 

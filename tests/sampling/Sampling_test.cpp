@@ -225,6 +225,7 @@ TEST_F( Ecn, followsASliceThatIsReplaced ) {
    auto const wanted = Vek::make<Qos::EcnIntfCounterStatus>();
    wanted->intfIdIs( "Ethernet3/1" );
    wanted->counterEnabledIs( 5, true );
+   wanted->counterEnabledIs( 6, false );
    auto const another = Vek::make<Qos::SliceHwStatus>();
    another->ecnIntfCounterHwStatusIs( "Ethernet3/1", wanted );
    slices->entityIs( "KoraFapNi-Linecard3", another );
@@ -236,14 +237,59 @@ TEST_F( Ecn, followsASliceThatIsReplaced ) {
    EXPECT_EQ( shown( { "Ethernet3/1", 6 } ), 0 );
 }
 
-TEST_F( Ecn, goOnWhenAnInterfaceIsToldAnew ) {
-   auto const sm = make();
-   sm->updateCounters( EgressEcn_, 1, 0, 0x305, 10, 1000 );
-   auto const anew = Vek::make<Qos::EcnIntfCounterStatus>();
-   anew->intfIdIs( "Ethernet3/1" );
-   slice->ecnIntfCounterHwStatusIs( "Ethernet3/1", anew ); // its queues come one by one
-   anew->counterEnabledIs( 5, true );
-   EXPECT_EQ( shown( { "Ethernet3/1", 5 } ), 10 );
+// The QoS agent begins anew, alone or together with this one, and tells a card's interfaces and their queues one by one.
+TEST_F( Ecn, goOnWhenTheyAreToldAnew ) {
+   mapping->tcToTxQueueIs( 6, 6 );
+   intf->counterEnabledIs( 6, true );
+   for( bool const wholeCard : { false, true } )
+      for( bool const together : { false, true } ) {
+         SCOPED_TRACE( Vek::format( "%s%s", wholeCard ? "card " : "", together ? "together" : "" ) );
+         auto sm = make();
+         clear( "all" );
+         auto const count = [ & ] {
+            for( U32 const address : { 0x305, 0x306 } )
+               sm->updateCounters( EgressEcn_, 1, 0, address, 10, 1000 );
+         };
+         count();
+         if( together )
+            sm = nullptr;
+         auto const card = wholeCard ? Vek::make<Qos::SliceHwStatus>() : slice;
+         slices->entityIs( "KoraFapNi-Linecard3", card );
+         auto const anew = Vek::make<Qos::EcnIntfCounterStatus>();
+         anew->intfIdIs( "Ethernet3/1" );
+         if( !wholeCard )
+            card->ecnIntfCounterHwStatusIs( "Ethernet3/1", anew );
+         if( together )
+            sm = make();
+         count();
+         card->ecnIntfCounterHwStatusIs( "Ethernet3/1", anew );
+         for( U32 const queue : { 5, 6 } ) {
+            anew->counterEnabledIs( queue, true );
+            count();
+         }
+         for( U32 const queue : { 5, 6 } )
+            EXPECT_EQ( shown( { "Ethernet3/1", queue } ), 40 );
+         slices->entityIs( "KoraFapNi-Linecard3", slice );
+      }
+}
+
+// Nobody tells that a queue isn't wanted any more when its port has gone meanwhile.
+TEST_F( Ecn, goWithTheirPort ) {
+   auto const ports = Vek::make<Interface::EthIntfStatusDir>();
+   common->ethIntfStatusDirIs( ports );
+   for( bool const withoutAgent : { false, true } ) {
+      ports->intfStatusIs( "Ethernet3/1", Vek::make<Interface::IntfStatus>() );
+      slices->entityIs( "KoraFapNi-Linecard3", slice );
+      auto sm = make();
+      EXPECT_TRUE( shown( { "Ethernet3/1", 5 } ) );
+      slices->entityIs( "KoraFapNi-Linecard3", Vek::make<Qos::SliceHwStatus>() );
+      if( withoutAgent )
+         sm = nullptr;
+      ports->intfStatusDel( "Ethernet3/1" );
+      if( withoutAgent )
+         sm = make();
+      EXPECT_FALSE( shown( { "Ethernet3/1", 5 } ) );
+   }
 }
 
 struct Accelerator : FeatureTest {
