@@ -129,7 +129,6 @@ Card & Switch::card( U32 slot, FapRevision revision, U32 chips ) {
    VEK_ASSERT( info.slotType, "there is no slot ", slot );
    FapType const type = fapRevToFapType( revision );
    change( [ & ] {
-      auto const cell = sliceConfig_->cellConfigIs( card.slotName() );
       for( U32 number = 0; number != chips; ++number ) {
          FapId const fap = card.fap( number );
          Vek::String const name = card.fapName( number );
@@ -145,12 +144,7 @@ Card & Switch::card( U32 slot, FapRevision revision, U32 chips ) {
          status_->fapNameIs( fap, name );
          tmMapping_->fapTmMapIs( fap, { revision } );
          status_->fapRevisionIs( fap, revision );
-
-         auto const pciHam = Vek::make<Fru::PciHam>();
-         pciHam->hamImplIs( chip );
-         auto const config = cell->fapConfigIs( name );
-         config->fapTypeIs( type );
-         config->pciHamIs( pciHam );
+         configuredIs( fap, true );
       }
       info.slotState = slotStateInitialized_;
       info.numChips = chips;
@@ -184,6 +178,21 @@ bool Switch::isServed( FapId fap ) const {
       if( mask.has( fap ) )
          return true;
    return false;
+}
+
+void Switch::configuredIs( FapId fap, bool there ) {
+   Card const & its = card( fap / status_->maxFapsPerSlot() );
+   auto const cell = sliceConfig_->cellConfigIs( its.slotName() );
+   Vek::String const name = its.fapName( fap - its.fap() );
+   if( !there ) {
+      cell->fapConfigDel( name );
+      return;
+   }
+   auto const pciHam = Vek::make<Fru::PciHam>();
+   pciHam->hamImplIs( chip( fap ) );
+   auto const config = cell->fapConfigIs( name );
+   config->fapTypeIs( status_->fapType( fap ) );
+   config->pciHamIs( pciHam );
 }
 
 void Switch::reset( FapId fap ) {

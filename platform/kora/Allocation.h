@@ -137,7 +137,8 @@ class CounterEnginePollStatus : public Vek::Entity {
    using Entity::Entity;
 
    VEK_ATTR( U32, pollCount );  // rises at the end of each poll
-   VEK_SET( FapId, missedFap ); // chips that the poll couldn't drain
+   VEK_SET( FapId, missedFap ); // chips that the last poll couldn't drain
+   VEK_SET( FapId, absentFap ); // of these, those that nobody waits for any more
    VEK_MADE( SourceAndFapType, CrpsDrainStatus, crpsDrainStatus );
 };
 
@@ -146,7 +147,7 @@ class CounterEngineFapStatus : public Vek::Entity {
    using Entity::Entity;
 
    VEK_ATTR( U64, genId );       // of the chip that this describes
-   VEK_ATTR( bool, outOfReach ); // it counts as it was programmed last, and nobody can change that now
+   VEK_ATTR( bool, outOfReach ); // nobody waits for it: it can't be programmed now, or not be read
    VEK_KEYED( SourceAndFapType, CrpsSourceAllocationInfoPtr, srcAndFapType, startedSourceAllocationInfo );
    VEK_KEYED( SourceAndFapType, CrpsSourceAllocationInfoPtr, srcAndFapType, sourceAllocationInfo );
    VEK_COLL( SourceAndFapType, U32, version ); // applied on the chip

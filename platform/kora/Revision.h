@@ -35,7 +35,7 @@ struct FapRevision {
       return types[ majorRev ];
    }
 
-   constexpr bool isFapRevUnknown() const { return *this == FapRevision(); }
+   constexpr bool isFapRevUnknown() const { return majorRev == majorUnknown_; } // a stepping alone says nothing
 
    constexpr FapRevision fapRevMajorOnly() const { return { majorRev }; }
 

@@ -18,6 +18,14 @@ FapId firstFapId( Vek::Ptr<Status const> const & status, Fru::SlotId const & slo
    return FapId::null();
 }
 
+std::vector<FapId> fapsOfSlot( Status const & status, SlotInfo const & slot ) {
+   std::vector<FapId> faps;
+   if( !slot.firstFapId.isNull() )
+      for( U32 chip = 0; chip < std::min( slot.numChips, status.maxFapsPerSlot() ); ++chip )
+         faps.push_back( slot.firstFapId + chip );
+   return faps;
+}
+
 bool isSubIntf( Vek::Ptr<Status const> const & status, SystemPhyPortId port ) {
    return Nelto::SubIntfId::isSubIntfId( status->intfId( port ) );
 }

@@ -97,6 +97,7 @@ class Status : public Vek::Entity {
 };
 
 FapId firstFapId( Vek::Ptr<Status const> const & status, Fru::SlotId const & slotId ); // null without such a slot
+std::vector<FapId> fapsOfSlot( Status const & status, SlotInfo const & slot ); // no more than a slot has room for
 bool isSubIntf( Vek::Ptr<Status const> const & status, SystemPhyPortId port );
 
 // What counter memory and layouts go by. Every id has an answer, also those of empty slots and of the sum.

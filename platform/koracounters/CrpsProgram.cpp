@@ -14,20 +14,42 @@ using Hardware::Kora::SchanAccelShadow::ShadowStatus;
 
 namespace {
 
+class ShadowHelper;
+
+// Tells each helper when the chip has the register that it waits for. A full switch writes thousands at a time, so nobody
+// is to hear of all.
+class Confirmations : public Vek::Entity {
+ public:
+   explicit Confirmations( Vek::Ptr<ShadowStatus const> const & status )
+      : status_( status, this, { { ShadowStatus::unwrittenRegAttr, &Confirmations::handleUnwrittenReg } } ) {}
+
+   bool isDue( RegId const & reg ) const { return status_->unwrittenRegHas( reg ); }
+
+   void waitingIs( RegId const & reg, ShadowHelper * helper ) { waiting_.emplace( reg, helper ); }
+   void waitingDel( RegId const & reg, ShadowHelper * helper ) { waiting_.erase( { reg, helper } ); }
+
+ private:
+   void handleUnwrittenReg( RegId const & reg );
+
+   std::set<std::pair<RegId, ShadowHelper *>> waiting_;
+   Vek::Watch<ShadowStatus const> const status_;
+};
+
 class ShadowHelper : public CrpsProgramHelperBase {
  public:
    ShadowHelper( FapId fap, Vek::Ptr<KoraCmdletRequiredStatus const> const & required,
-      Vek::Ptr<ShadowConfig> const & shadow, Vek::Ptr<ShadowStatus const> const & status,
+      Vek::Ptr<ShadowConfig> const & shadow, Vek::Ptr<Confirmations> const & confirmations,
       Vek::Ptr<CrpsProgramHelperFactory const> const & factory )
       : fap_( fap ),
         required_( required ),
         shadow_( shadow ),
-        status_( status ),
+        confirmations_( confirmations ),
         factory_( factory ),
-        timer_( Vek::activityManager().clock(), this, &ShadowHelper::handleTimer ),
-        unwritten_( this, { { ShadowStatus::unwrittenRegAttr, &ShadowHelper::handleUnwrittenReg } } ) {
+        timer_( Vek::activityManager().clock(), this, &ShadowHelper::handleTimer ) {
       timer_.timeMinIs( Vek::never );
    }
+
+   ~ShadowHelper() override { nextIs( entries_.size() ); }
 
    template<class Table>
    void entryIs( LocalCoreId core, U32 index, U32 word ) {
@@ -38,6 +60,7 @@ class ShadowHelper : public CrpsProgramHelperBase {
    }
 
    void program( bool enable ) override {
+      nextIs( entries_.size() );
       for( Entry const & entry : entries_ )
          if( entry.core < required_->fapInfo( fap_ ).numCores )
             shadow_->regIs( entry.reg, { enable ? entry.word : 0 } );
@@ -45,6 +68,15 @@ class ShadowHelper : public CrpsProgramHelperBase {
          versionInc( 1 );
       else
          timer_.timeMinIs( Vek::System::currentTime() );
+   }
+
+   void handleConfirmed() { // the register that was waited for
+      U64 next = next_;
+      while( next != entries_.size() && !confirmations_->isDue( entries_[ next ].reg ) )
+         ++next;
+      nextIs( next );
+      if( next == entries_.size() )
+         versionInc( 1 );
    }
 
  private:
@@ -55,27 +87,37 @@ class ShadowHelper : public CrpsProgramHelperBase {
    };
 
    void handleTimer() { // the chip may have confirmed none yet
-      unwritten_.notifierIs( status_ );
-      handleUnwrittenReg();
+      next_ = 0;
+      handleConfirmed();
    }
 
-   void handleUnwrittenReg() {
-      for( Entry const & entry : entries_ )
-         if( status_->unwrittenRegHas( entry.reg ) )
-            return;
-      unwritten_.notifierIs( nullptr );
-      versionInc( 1 );
+   void nextIs( U64 next ) {
+      if( next_ != entries_.size() )
+         confirmations_->waitingDel( entries_[ next_ ].reg, this );
+      next_ = next;
+      if( next_ != entries_.size() )
+         confirmations_->waitingIs( entries_[ next_ ].reg, this );
    }
 
    FapId const fap_;
    Vek::Ptr<KoraCmdletRequiredStatus const> const required_;
    Vek::Ptr<ShadowConfig> const shadow_;
-   Vek::Ptr<ShadowStatus const> const status_;
+   Vek::Ptr<Confirmations> const confirmations_;
    Vek::Ptr<CrpsProgramHelperFactory const> const factory_;
    std::vector<Entry> entries_;
+   U64 next_ = 0; // that the chip hasn't confirmed, while an answer is due; else there is none
    Vek::Timer timer_;
-   Vek::Watch<ShadowStatus const> unwritten_; // while an answer is due
 };
+
+void Confirmations::handleUnwrittenReg( RegId const & reg ) {
+   while( !isDue( reg ) ) {
+      auto const its = waiting_.lower_bound( { reg, nullptr } );
+      if( its == waiting_.end() || its->first != reg )
+         return;
+      Vek::Ptr<ShadowHelper> const helper( its->second );
+      helper->handleConfirmed();
+   }
+}
 
 class ShadowHelperFactory : public CrpsProgramHelperFactory {
  public:
@@ -83,7 +125,7 @@ class ShadowHelperFactory : public CrpsProgramHelperFactory {
       Vek::Ptr<ShadowConfig> const & shadow, Vek::Ptr<ShadowStatus const> const & status )
       : required_( required ),
         shadow_( shadow ),
-        status_( status ) {}
+        confirmations_( Vek::make<Confirmations>( status ) ) {}
 
    Helper hardwareInitHelper( FapId fap ) override {
       auto const helper = make( fap );
@@ -123,12 +165,12 @@ class ShadowHelperFactory : public CrpsProgramHelperFactory {
 
  private:
    Vek::Ptr<ShadowHelper> make( FapId fap ) {
-      return Vek::make<ShadowHelper>( fap, required_, shadow_, status_, this );
+      return Vek::make<ShadowHelper>( fap, required_, shadow_, confirmations_, this );
    }
 
    Vek::Ptr<KoraCmdletRequiredStatus const> const required_;
    Vek::Ptr<ShadowConfig> const shadow_;
-   Vek::Ptr<ShadowStatus const> const status_;
+   Vek::Ptr<Confirmations> const confirmations_;
 };
 
 } // namespace

@@ -44,7 +44,10 @@ void ValidFapSm::handlePortMapVersion() {
    for( auto const & [ name, slot ] : koraStatus_->slotInfo() ) {
       if( slot.slotType != Hardware::Kora::linecardSlot )
          continue;
-      for( U32 fap = slot.firstFapId, end = fap + slot.numChips; fap != end; ++fap ) {
+      if( slot.numChips > koraStatus_->maxFapsPerSlot() )
+         VEK_TRACE(
+            agentTrace, 0, "ValidFapSm::handlePortMapVersion: ", name, " tells of ", slot.numChips, " chips" );
+      for( FapId const fap : fapsOfSlot( *koraStatus_.get(), slot ) ) {
          slotFaps_[ fap ] = { .fapId = fap, .cardGenIdTime = slot.cardGenIdTime };
          doSetValidFap( fap );
       }

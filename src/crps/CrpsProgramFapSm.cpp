@@ -11,7 +11,7 @@ namespace {
 Vek::Trace trace( "CrpsProgramSm" );
 }
 
-CrpsProgramFapSm::CrpsProgramFapSm( Hardware::Kora::FapId fap, Vek::String name, Hardware::Kora::FapRevision fapRev,
+CrpsProgramFapSm::CrpsProgramFapSm( Hardware::Kora::FapId fap, Vek::String name, Hardware::Kora::FapRevision revision,
    Vek::Ptr<CounterHwConfig const> const & counterEngineHwConfig,
    Vek::Ptr<Hardware::Kora::CounterEngineFapStatus> const & counterEngineFapStatus,
    Vek::Ptr<Hardware::Kora::CounterEnginePollStatus const> const & counterEnginePollStatus,
@@ -21,9 +21,9 @@ CrpsProgramFapSm::CrpsProgramFapSm( Hardware::Kora::FapId fap, Vek::String name,
    Vek::Ptr<CrpsProgramHelperFactory> const & crpsProgramHelperFactory )
    : fapId( fap ),
      fapName( std::move( name ) ),
+     fapRev( revision ),
      fifoDmaFapConfig( dmaConfig ),
      fifoDmaFapStatus( dmaStatus ),
-     fapRev_( fapRev ),
      counterEngineFapStatus_( counterEngineFapStatus ),
      counterEnginePollStatus_( counterEnginePollStatus ),
      flushEntityLogConfig_( flushEntityLogConfig ),
@@ -84,7 +84,7 @@ void CrpsProgramFapSm::doFinishPreviouslyStartedProgramming() {
          doDisableCounterSource( source );
    for( auto const & [ source, allocation ] : status.startedSourceAllocationInfo() )
       if( !crpsSrcSm_.contains( source ) )
-         doEnableCounterSource( allocation );
+         doEnableCounterSource( allocation, true );
    finishPreviouslyStartedProgrammingDoneIs( true );
 }
 
@@ -113,9 +113,9 @@ void CrpsProgramFapSm::handleCounterSource( Source const & source ) {
    VEK_TRACE( trace, 7, "CrpsProgramFapSm::handleCounterSource fapId: ", fapId, " srcAndFap: ", source );
    if( phases_ <= RestartStatus::restartDone_ )
       return; // it will be looked at when the restart is over
-   if( source.fapType != fapRevToFapType( fapRev_ ) ) {
+   if( source.fapType != fapRevToFapType( fapRev ) ) {
       VEK_TRACE( trace, 9, "handleCounterSource ignoring ", source, " as fapType doesn't match FAP", fapId,
-         "'s fapType (", fapRevToFapType( fapRev_ ), ")" );
+         "'s fapType (", fapRevToFapType( fapRev ), ")" );
       return;
    }
    Allocation const wanted = counterEngineHwConfig_->sourceAllocationInfoPtr( source );
@@ -140,10 +140,12 @@ Vek::Ptr<CrpsSrcSm> CrpsProgramFapSm::crpsSrcSmIs( Allocation const & allocation
    return srcSm;
 }
 
-void CrpsProgramFapSm::doEnableCounterSource( Allocation const & allocation ) {
+void CrpsProgramFapSm::doEnableCounterSource( Allocation const & allocation, bool isBegun ) {
    VEK_TRACE( trace, 7, "CrpsProgramFapSm::doEnableCounterSource fapId: ", fapId,
       " srcAndFap: ", allocation->srcAndFapType() );
    auto const srcSm = crpsSrcSmIs( allocation );
+   if( isBegun )
+      srcSm->takeEngines();
    counterEngineFapStatus_->startedSourceAllocationInfoIs( allocation );
    srcSm->enable( flushEntityLogConfig_->addRequest() );
 }
@@ -162,9 +164,10 @@ void CrpsProgramFapSm::doDisableCounterSource( Source const & source ) {
 void CrpsProgramFapSm::handleSrcSmState() {
    VEK_TRACE( trace, 7, "CrpsProgramFapSm::handleSrcSmState fapId: ", fapId );
    for( auto const & [ source, srcSm ] : crpsSrcSm_ )
-      if( srcSm->state() == CrpsSrcSm::disabled_ )
+      if( srcSm->state() == CrpsSrcSm::disabled_ ) {
+         counterEngineFapStatus_->sourceAllocationInfoDel( source ); // before its engines are another one's
          gcTimer_.timeMinIs( 0 );
-      else if( srcSm->state() == CrpsSrcSm::enabled_ ) {
+      } else if( srcSm->state() == CrpsSrcSm::enabled_ ) {
          counterEngineFapStatus_->sourceAllocationInfoIs( srcSm->srcAllocInfo() );
          handleCounterSource( source );
       }
@@ -177,7 +180,6 @@ void CrpsProgramFapSm::handleGcTimer() {
       if( its->second->state() == CrpsSrcSm::disabled_ ) {
          Source const source = its->first;
          its = crpsSrcSm_.erase( its );
-         counterEngineFapStatus_->sourceAllocationInfoDel( source );
          handleCounterSource( source );
       } else
          ++its;
@@ -185,7 +187,7 @@ void CrpsProgramFapSm::handleGcTimer() {
 
 void CrpsProgramFapSm::handleUsedCrps( CoreCrpsInfo const & engine ) {
    VEK_TRACE( trace, 7, "CrpsProgramFapSm::handleUsedCrps fapId: ", fapId, " coreCrpsInfo: ", engine );
-   if( engine.localCoreId >= Hardware::Kora::CrpsCounters::crpsCountersFactory( fapRev_.majorRev )->maxNumCores() )
+   if( engine.localCoreId >= Hardware::Kora::CrpsCounters::crpsCountersFactory( fapRev.majorRev )->maxNumCores() )
       return;
    if( usedCrpsDir_->usedCrpsHas( engine ) ) {
       fifoDmaFapConfig->crpsEnableIs( engine );

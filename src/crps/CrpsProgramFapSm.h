@@ -2,7 +2,7 @@
 // Keeps the counter engines of one chip in step with the published allocation, with a CrpsSrcSm for each source. One
 // whose allocation changes is disabled first, then enabled anew.
 //
-// What the chip has is on record, so that another run of the agent can go on from any point:
+// What the chip may have is on record until it has it no more, so that another run of the agent can go on from any point:
 //
 //    started  published
 //       x                 being enabled
@@ -40,6 +40,7 @@ class CrpsProgramFapSm : public Vek::Entity {
 
    Hardware::Kora::FapId const fapId;
    Vek::String const fapName;
+   Hardware::Kora::FapRevision const fapRev;
    Vek::Ptr<FifoDmaFapConfig> const fifoDmaFapConfig;
    Vek::Ptr<FifoDmaFapStatus const> const fifoDmaFapStatus;
 
@@ -57,13 +58,12 @@ class CrpsProgramFapSm : public Vek::Entity {
    void handleCounterSources();
    void handleCounterSource( Source const & source );
    Vek::Ptr<CrpsSrcSm> crpsSrcSmIs( Allocation const & allocation );
-   void doEnableCounterSource( Allocation const & allocation );
+   void doEnableCounterSource( Allocation const & allocation, bool isBegun = false ); // by an earlier run
    void doDisableCounterSource( Source const & source );
    void handleSrcSmState();
    void handleGcTimer();
    void handleUsedCrps( Hardware::Kora::Counters::CoreCrpsInfo const & engine );
 
-   Hardware::Kora::FapRevision const fapRev_;
    Vek::Ptr<Hardware::Kora::CounterEngineFapStatus> const counterEngineFapStatus_;
    Vek::Ptr<Hardware::Kora::CounterEnginePollStatus const> const counterEnginePollStatus_;
    Vek::Ptr<::Agent::FlushEntityLogConfig> const flushEntityLogConfig_;

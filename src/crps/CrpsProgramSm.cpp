@@ -16,8 +16,18 @@ namespace {
 Vek::Trace trace( "CrpsProgramSm" );
 
 bool isSupported( FapRevision const & revision ) {
-   bool const known = revision.majorRev != Hardware::Kora::majorUnknown_;
-   return programsChipsOf( known ? fapRevToFapType( revision ) : Hardware::Kora::fapTypeUnknown_ );
+   return !revision.isFapRevUnknown() && programsChipsOf( fapRevToFapType( revision ) );
+}
+
+// Whether the record is about that chip, as it runs and as it is known by now.
+bool isAbout( Hardware::Kora::FapInfo const & chip, Hardware::Kora::CounterEngineFapStatus const & record ) {
+   if( record.genId() != chip.genId || !isSupported( chip.fapRevision ) )
+      return false;
+   for( auto const & sources : { record.sourceAllocationInfo(), record.startedSourceAllocationInfo() } )
+      for( auto const & [ source, allocation ] : sources )
+         if( source.fapType != fapRevToFapType( chip.fapRevision ) )
+            return false;
+   return true;
 }
 
 } // namespace
@@ -35,13 +45,16 @@ CrpsProgramSm::CrpsProgramSm( Vek::Ptr<KoraCmdletRequiredStatus const> const & k
    Vek::Ptr<CrpsProgramHelperFactory> const & crpsProgramHelperFactory )
    : counterEngineHwConfig_( counterEngineHwConfig ),
      counterEngineStatusDir_( counterEngineStatusDir ),
-     counterEnginePollStatus_( counterEnginePollStatus ),
      fifoDmaConfig_( fifoDmaConfig ),
      downloadRequest_( downloadRequest ),
      bypassHardware_( bypassHardware ),
      flushEntityLogConfig_( flushEntityLogConfig ),
      crpsProgramHelperFactory_( crpsProgramHelperFactory ),
-     koraStatus_( koraStatus, this, { { Hardware::Kora::Status::fapNameAttr, &CrpsProgramSm::handleFapName } } ),
+     koraStatus_( koraStatus, this,
+        { { Hardware::Kora::Status::fapNameAttr, &CrpsProgramSm::handleFapName },
+           { Hardware::Kora::Status::fapRevisionAttr, &CrpsProgramSm::handleFapRevision } } ),
+     counterEnginePollStatus_( counterEnginePollStatus, this,
+        { { Hardware::Kora::CounterEnginePollStatus::absentFapAttr, &CrpsProgramSm::handleReach } } ),
      koraCmdletRequiredStatus_( koraCmdletRequiredStatus, this,
         { { KoraCmdletRequiredStatus::fapInfoAttr, &CrpsProgramSm::handleFapInfo } } ),
      fifoDmaStatus_(
@@ -58,8 +71,12 @@ void CrpsProgramSm::handleInitialized() {
    bypassHardware_->enabledIs( true );
    for( auto const & [ slot, entity ] : counterEngineStatusDir_->entity() ) {
       auto const slice = entity.cast<CounterEngineStatusDir>();
-      VEK_ASSERT( slice, slot, " is no CounterEngineStatusDir" );
-      reconcileSlice( slot, *slice );
+      if( slice )
+         reconcileSlice( slot, *slice );
+      else {
+         VEK_TRACE( trace, 0, "handleInitialized ", slot, " is no CounterEngineStatusDir" );
+         counterEngineStatusDir_->deleteEntity( slot );
+      }
    }
    dropStatusOfAbsentFaps();
    for( FapId const fap : std::set( restartFap_ ) )
@@ -73,10 +90,10 @@ void CrpsProgramSm::reconcileSlice( Vek::String const & slot, CounterEngineStatu
    for( auto const & [ fapName, status ] : slice.counterEngineStatus() ) {
       FapId const fap = koraCmdletRequiredStatus_->fapIdForFapName( fapName );
       bool const reachable = !fap.isNull();
-      if( !served || ( reachable && status->genId() != koraCmdletRequiredStatus_->fapInfo( fap ).genId ) )
+      if( !served || ( reachable && !isAbout( koraCmdletRequiredStatus_->fapInfo( fap ), *status ) ) )
          slice.counterEngineStatusDel( fapName );
       else {
-         status->outOfReachIs( !reachable );
+         status->outOfReachIs( true ); // until it is taken up
          if( reachable )
             restartFap_.insert( fap );
       }
@@ -122,15 +139,29 @@ void CrpsProgramSm::handleFullDownloadComplete() {
 void CrpsProgramSm::handleFapName( FapId ) { dropStatusOfAbsentFaps(); }
 
 void CrpsProgramSm::dropStatusOfAbsentFaps() {
+   std::set<Vek::String> present;
+   for( auto const & [ fap, name ] : koraStatus_->fapName() )
+      present.insert( name );
+   for( auto const & [ fap, info ] : koraCmdletRequiredStatus_->fapInfo() )
+      present.insert( info.fapName );
    for( auto const & [ slot, entity ] : counterEngineStatusDir_->entity() ) {
       auto const slice = entity.cast<CounterEngineStatusDir>();
+      if( !slice )
+         continue;
       for( auto const & [ fapName, status ] : slice->counterEngineStatus() )
-         if( koraStatus_->fapIdForFapName( fapName ).isNull()
-            && koraCmdletRequiredStatus_->fapIdForFapName( fapName ).isNull() )
+         if( !present.contains( fapName ) )
             slice->counterEngineStatusDel( fapName );
       if( !slice->counterEngineStatuss() )
          counterEngineStatusDir_->deleteEntity( slot );
    }
+}
+
+// The chip was taken for another one: all that was made for it is made anew.
+void CrpsProgramSm::handleFapRevision( FapId fap ) {
+   if( !fifoDmaConfig_->fifoDmaFapConfigHas( fap ) || koraStatus_->fapRevision( fap ).isFapRevUnknown() )
+      return;
+   fifoDmaConfig_->fifoDmaFapConfigDel( fap );
+   handleFapInfo( fap );
 }
 
 void CrpsProgramSm::handleFapInfo( FapId fap ) {
@@ -140,9 +171,15 @@ void CrpsProgramSm::handleFapInfo( FapId fap ) {
       fifoDmaConfig_->fifoDmaFapConfigDel( fap );
       restartFap_.erase( fap );
       handleRestartProgress();
-   } else if( fifoDmaConfig_->fifoDmaFapConfigHas( fap ) )
+      return;
+   }
+   FapRevision const revision = koraCmdletRequiredStatus_->fapInfo( fap ).fapRevision;
+   auto const its = crpsProgramFapSm_.find( fap );
+   if( its != crpsProgramFapSm_.end() && its->second->fapRev != revision )
+      fifoDmaConfig_->fifoDmaFapConfigDel( fap );
+   if( fifoDmaConfig_->fifoDmaFapConfigHas( fap ) )
       VEK_TRACE( trace, 5, "handleFapInfo FifoDmaFapConfig already created for: ", fap );
-   else if( isSupported( koraCmdletRequiredStatus_->fapInfo( fap ).fapRevision ) ) {
+   else if( isSupported( revision ) ) {
       VEK_TRACE( trace, 5, "handleFapInfo create the FifoDmaFapConfig for fapId: ", fap );
       fifoDmaConfig_->fifoDmaFapConfigIs( fap );
    } else
@@ -174,30 +211,39 @@ void CrpsProgramSm::doCreateFapSm( FapId fap ) {
    auto const slice = counterEngineStatusDir_->createEntity( slot, Vek::type<CounterEngineStatusDir>() )
                          .cast<CounterEngineStatusDir>();
    VEK_ASSERT( slice, slot, " is no CounterEngineStatusDir" );
-   if( auto const former = slice->counterEngineStatus( info.fapName ); former && former->genId() != info.genId )
+   if( auto const former = slice->counterEngineStatus( info.fapName ); former && !isAbout( info, *former ) )
       slice->counterEngineStatusDel( info.fapName );
    auto const status = slice->counterEngineStatusIs( info.fapName );
    status->genIdIs( info.genId );
-   status->outOfReachIs( false );
    auto const fapSm = Vek::make<CrpsProgramFapSm>( fap, info.fapName, info.fapRevision, counterEngineHwConfig_,
-      status, counterEnginePollStatus_, fifoDmaConfig_->fifoDmaFapConfig( fap ),
+      status, counterEnginePollStatus_.get(), fifoDmaConfig_->fifoDmaFapConfig( fap ),
       fifoDmaStatus_->fifoDmaFapStatus( fap ), restartStatus_, flushEntityLogConfig_, crpsProgramHelperFactory_ );
    crpsProgramFapSm_.try_emplace( fap, fapSm, this,
       std::initializer_list<Vek::Reaction<CrpsProgramSm>>{
          { CrpsProgramFapSm::rebuildShadowFromPublishedStateDoneAttr, &CrpsProgramSm::handleRestartProgress },
          { CrpsProgramFapSm::finishPreviouslyStartedProgrammingDoneAttr, &CrpsProgramSm::handleRestartProgress } } );
+   handleReach( fap );
 }
 
 void CrpsProgramSm::doDeleteFapSm( FapId fap ) {
    VEK_TRACE( trace, 5, "handleFifoDmaStatus delete the CrpsProgramSm for fapId: ", fap );
-   Vek::String const fapName = crpsProgramFapSm_.at( fap )->fapName;
+   outOfReachIs( crpsProgramFapSm_.at( fap )->fapName, true );
    crpsProgramFapSm_.erase( fap );
    restartFap_.erase( fap );
-   if( auto const slice = counterEngineStatusDir_->entity<CounterEngineStatusDir>(
-          Hardware::Kora::fapNameToLinecardName( fapName ) ) )
-      if( auto const status = slice->counterEngineStatus( fapName ) )
-         status->outOfReachIs( true );
    dropStatusOfAbsentFaps();
+}
+
+void CrpsProgramSm::handleReach( FapId fap ) {
+   auto const its = crpsProgramFapSm_.find( fap );
+   if( its != crpsProgramFapSm_.end() )
+      outOfReachIs( its->second->fapName, counterEnginePollStatus_->absentFapHas( fap ) );
+}
+
+void CrpsProgramSm::outOfReachIs( Vek::String const & fapName, bool outOfReach ) {
+   auto const slice =
+      counterEngineStatusDir_->entity<CounterEngineStatusDir>( Hardware::Kora::fapNameToLinecardName( fapName ) );
+   if( auto const status = slice ? slice->counterEngineStatus( fapName ) : nullptr )
+      status->outOfReachIs( outOfReach );
 }
 
 } // namespace KoraCounters

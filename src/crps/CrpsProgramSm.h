@@ -9,9 +9,10 @@
 //   2. what the earlier run had begun is begun again or undone.
 // A chip that leaves meanwhile isn't waited for.
 //
-// A chip may be out of reach while its card stays, and then goes on counting as it is programmed. Its status entry
-// stays for that time, so that it can be taken on as it was left. The entry goes with the card, or when the chip comes
-// back as a new one. Those that others have published are dropped.
+// A chip may be out of reach while its card stays, and then goes on counting as it is programmed: no coprocessor serves
+// it, the platform hasn't configured it, or the counter engine has given up waiting for it. Its status entry stays for
+// that time, so that it can be taken on as it was left, and says that nobody is to wait for it. The entry goes with the
+// card, or when the chip comes back as a new one. Those that others have published are dropped.
 
 #include "crps/CrpsProgramFapSm.h"
 
@@ -40,16 +41,18 @@ class CrpsProgramSm : public Vek::Entity {
    void reconcileSlice( Vek::String const & slot, Hardware::Kora::CounterEngineStatusDir & slice );
    void dropStatusOfAbsentFaps();
    void handleFapName( FapId fap );
+   void handleFapRevision( FapId fap );
    void handleFapInfo( FapId fap );
    void handleFifoDmaStatus( FapId fap );
    void doCreateFapSm( FapId fap );
    void doDeleteFapSm( FapId fap );
+   void handleReach( FapId fap );
+   void outOfReachIs( Vek::String const & fapName, bool outOfReach );
    void handleRestartProgress();
    void handleFullDownloadComplete();
 
    Vek::Ptr<Hardware::Kora::CounterHwConfig const> const counterEngineHwConfig_;
    Vek::Ptr<Vek::Dir> const counterEngineStatusDir_; // a CounterEngineStatusDir for each slot
-   Vek::Ptr<Hardware::Kora::CounterEnginePollStatus const> const counterEnginePollStatus_;
    Vek::Ptr<FifoDmaConfig> const fifoDmaConfig_;
    Vek::Ptr<Hardware::Kora::SchanAccelShadow::DownloadRequest> const downloadRequest_;
    Vek::Ptr<Hardware::Kora::BypassHardware> const bypassHardware_;
@@ -58,6 +61,7 @@ class CrpsProgramSm : public Vek::Entity {
    Vek::Ptr<RestartStatus> const restartStatus_ = Vek::make<RestartStatus>();
    std::set<FapId> restartFap_; // still as an earlier run has programmed them
    Vek::Watch<Hardware::Kora::Status const> const koraStatus_;
+   Vek::Watch<Hardware::Kora::CounterEnginePollStatus const> const counterEnginePollStatus_;
    Vek::Watch<Hardware::Kora::KoraCmdletRequiredStatus const> const koraCmdletRequiredStatus_;
    Vek::Watch<FifoDmaStatus const> const fifoDmaStatus_;
    Vek::Watch<Hardware::Kora::SchanAccelShadow::ShadowStatus const> const shadowStatus_;

@@ -51,10 +51,14 @@ void CrpsSrcSm::enable( FlushResponse const & response ) {
    proceed();
 }
 
-void CrpsSrcSm::takeOver() {
-   TRACE( 0, "takeOver" );
+void CrpsSrcSm::takeEngines() {
    if( !anyRequiredCrpsInUse() )
       lockCrps();
+}
+
+void CrpsSrcSm::takeOver() {
+   TRACE( 0, "takeOver" );
+   takeEngines();
    stateIs( enabled_ );
 }
 
@@ -75,13 +79,10 @@ void CrpsSrcSm::proceed() {
    State next = static_cast<State>( state() + 1 );
    if( disableRequest_ && next <= waitFlushForDisabling_ ) {
       next = waitFlushForDisabling_;
-      if( !crpsLocked_ && !anyRequiredCrpsInUse() )
-         lockCrps();
+      takeEngines();
    }
    if( next == enableFeatures_ )
       lockCrps();
-   else if( next == disabled_ )
-      unlockCrps();
    TRACE( 7, "handleState", " state: ", next );
    stateIs( next );
    if( state() != next ) // whoever watches has asked for more
@@ -111,6 +112,9 @@ void CrpsSrcSm::proceed() {
    case drainFifos_:
       if( !crpsLocked_ )
          proceed();
+      break;
+   case disabled_:
+      unlockCrps(); // others may begin at once, so who watches has heard that this one has ended
       break;
    default:
       break;
@@ -158,7 +162,7 @@ void CrpsSrcSm::handlePollCount() {
 
 void CrpsSrcSm::handleUsedCrps() {
    TRACE( 7, "handleUsedCrps" );
-   if( state() == waitCrps_ && !anyRequiredCrpsInUse() )
+   if( state() == waitCrps_ && ( crpsLocked_ || !anyRequiredCrpsInUse() ) )
       proceed();
 }
 
@@ -174,12 +178,14 @@ bool CrpsSrcSm::anyRequiredCrpsInUse() const {
 // as the last engine that it needs is free.
 void CrpsSrcSm::lockCrps() {
    TRACE( 7, "lockCrps" );
-   crpsLocked_ = true;
+   if( crpsLocked_ )
+      return;
    for( CoreCrpsInfo const & crps : requiredCrps_ ) {
       VEK_ASSERT(
          !usedCrpsDir_->usedCrpsHas( crps ), "CRPS already in use: ", crps.crpsId, " on core: ", crps.localCoreId );
       usedCrpsDir_->usedCrpsIs( crps );
    }
+   crpsLocked_ = true;
 }
 
 void CrpsSrcSm::unlockCrps() {

@@ -41,8 +41,11 @@ class CrpsSrcSm : public Vek::Entity {
    void enable( FlushResponse const & response );
    void disable( FlushResponse const & response );
 
-   // In place of enable(), for a source that is only to be disabled: an earlier run has left all of it on the chip, or
-   // some. It gets its engines, unless others hold them, and the chip goes on as it is.
+   // Before enable(), for a source of which an earlier run may have left something on the chip: it gets its engines at
+   // once, unless others hold them.
+   void takeEngines();
+
+   // In place of enable(), for one that is only to be disabled: it does the same, and the chip goes on as it is.
    void takeOver();
 
    VEK_ATTR( State, state ); // only rises

@@ -123,6 +123,7 @@ void SpecialCounterFeaturesResolutionSm::resolveFromAcl(
 SpecialCounterFeaturesResolutionSm::FeatureAttributes SpecialCounterFeaturesResolutionSm::injectFeatureAttrs(
    FeatureId feature, FeatureAttributes attributes ) const {
    VEK_TRACE( trace, 7, "SpecialCounterFeaturesResolutionSm::injectFeatureAttrs( ", feature, ", ", attributes, " )" );
+   // Whoever programs groups of features sets their sizes. Nobody does so yet, and each feature counts alone.
    attributes.groupSize = groupSizeInfo_->groupSizeHas( feature ) ? groupSizeInfo_->groupSize( feature ) : 1;
    if( attributes.groupSize != 1 )
       VEK_TRACE( trace, 5, "injectGroupSize Setting groupSize ", attributes.groupSize, " for ", feature );

@@ -2,39 +2,64 @@
 
 #include "engine/CounterEngineTrace.h"
 
+#include <cerrno>
 #include <csetjmp>
-#include <csignal>
+#include <cstdio>
 
 namespace KoraCounters {
 
 namespace {
 
 sigjmp_buf afterFault;
+siginfo_t fault;
 
-void handleFault( int, siginfo_t *, void * ) { siglongjmp( afterFault, 1 ); }
+void handleFault( int, siginfo_t * info, void * ) {
+   fault = *info;
+   siglongjmp( afterFault, 1 );
+}
+
+// Without the guard the access is made all the same.
+bool sigbusActionIs( struct sigaction const & action, struct sigaction * former ) {
+   if( sigaction( SIGBUS, &action, former ) == 0 )
+      return true;
+   int const error = errno;
+   std::perror( former ? "sigaction for SIGBUS " : "restoring sigaction for SIGBUS " );
+   VEK_TRACE( engineTrace, 0,
+      former ? "sigbus_catch Fail to install SIGBUS handler!" : "sigbus_restore Fail to uninstall SIGBUS handler!",
+      "errno=", error );
+   return false;
+}
 
 // Runs one access. A fault jumps out of it, so neither it nor this function may own anything.
 template<class Access>
-bool survived( Access const & access ) {
+void guarded( U32 address, Access const & access ) {
    struct sigaction guard = {};
    struct sigaction former;
    guard.sa_sigaction = handleFault;
    guard.sa_flags = SA_SIGINFO;
-   bool const guarded = sigaction( SIGBUS, &guard, &former ) == 0;
+   bool const isGuarded = sigbusActionIs( guard, &former );
    bool const alive = sigsetjmp( afterFault, 1 ) == 0;
    if( alive )
       access();
-   if( guarded )
-      sigaction( SIGBUS, &former, nullptr );
-   return alive;
+   if( isGuarded )
+      sigbusActionIs( former, nullptr );
+   if( !alive )
+      throw ChipGone( address, fault );
 }
 
 } // namespace
 
+Vek::Ptr<Fru::HamImpl> chipHamImpl( Fru::PciHam const & pciHam ) {
+   Flitlogger::BlockTimer const timer( Flitlogger::defaultFlitloggerHandle, "chipHamImpl" );
+   auto const pci = pciHam.hamImpl().cast<Fru::PciHamImpl>();
+   if( pci )
+      pci->terminateOnHardwareRemovalIs( false );
+   return pci;
+}
+
 U32 readRegister( Fru::HamImpl & chip, U32 address ) {
    U32 value = 0;
-   if( !survived( [ & ] { chip.read32( address, &value ); } ) )
-      throw ChipGone( address );
+   guarded( address, [ & ] { chip.read32( address, &value ); } );
    return value;
 }
 
@@ -48,8 +73,7 @@ U32 readPresentRegister( Fru::HamImpl & chip, U32 address ) {
 }
 
 void writeRegister( Fru::HamImpl & chip, U32 address, U32 value ) {
-   if( !survived( [ & ] { chip.write32( address, value ); } ) )
-      throw ChipGone( address );
+   guarded( address, [ & ] { chip.write32( address, value ); } );
 }
 
 } // namespace KoraCounters

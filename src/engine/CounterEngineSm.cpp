@@ -9,6 +9,7 @@
 #include "mem/Dmamem.h"
 
 #include <cmath>
+#include <unistd.h>
 
 namespace KoraCounters {
 
@@ -19,9 +20,10 @@ using Hardware::Kora::SlotInfo;
 using Hardware::Kora::Counters::CounterEngineUtils;
 
 namespace {
-constexpr Vek::Seconds shortestBreak = 0.1; // between two polls
-constexpr Vek::Seconds longestMapping = 60; // of ports and queues, when an agent begins
-constexpr U32 longestWait = 5;              // polls: of a chip for others, and of others for one that misses them
+constexpr Vek::Seconds shortestBreak = 0.1;  // between two polls
+constexpr Vek::Seconds longestMapping = 60;  // of ports and queues, when an agent begins
+constexpr U32 longestWait = 5;               // polls, of others for a chip that misses them
+constexpr U32 longestLead = 2 * longestWait; // of a chip for a publication, which may have to wait for another one
 } // namespace
 
 CounterEngineSm::CounterEngineSm( Vek::Ptr<Status const> const & koraStatus,
@@ -65,10 +67,11 @@ void CounterEngineSm::handleTimer() {
       return;
    }
    mapsDue_ = 0;
-   counterEnginePollStatus_->missedFapDelAll();
+   std::set<FapId> missed;
    for( auto const & [ name, slot ] : koraStatus_->slotInfo() )
       if( slot.slotType == Hardware::Kora::linecardSlot )
-         pollSlot( name, slot );
+         pollSlot( name, slot, missed );
+   updateMissedFaps( missed );
    counterEnginePollStatus_->pollCountInc( 1 );
    updateCrpsDrainStatus();
    scheduleNextPoll();
@@ -84,18 +87,20 @@ void CounterEngineSm::scheduleNextPoll() {
       timer_.timeMinIs( std::max( Vek::System::currentTime() + shortestBreak, lastPollTime_ + period ) );
 }
 
-void CounterEngineSm::pollSlot( Vek::String const & slotName, SlotInfo const & slot ) {
+void CounterEngineSm::pollSlot( Vek::String const & slotName, SlotInfo const & slot, std::set<FapId> & missed ) {
+   for( FapId const fapId : fapsOfSlot( *koraStatus_, slot ) )
+      if( koraStatus_->fapNameHas( fapId ) )
+         missed.insert( fapId ); // until it has been visited
    auto const & cellConfig = sliceConfig_->cellConfig( slotName );
-   bool const active = slot.slotState == Hardware::Kora::slotStateInitialized_ && fapRevMajor( slot );
+   FapRevMajor const major = fapRevMajor( slot );
+   bool const active = slot.slotState == Hardware::Kora::slotStateInitialized_ && major;
    if( !active || !cellConfig ) {
       VEK_TRACE( engineTrace, 8, "handleTimer ", active ? "cellConfig not active: " : "Slot not active: ", slotName );
       doCleanupLinecard( slotName );
-      for( U32 chip = 0; chip < slot.numChips; ++chip )
-         counterEnginePollStatus_->missedFapIs( slot.firstFapId + chip );
       return;
    }
    auto its = localSlotInfo_.find( slotName );
-   if( its != localSlotInfo_.end() && its->second.genTime != slot.cardGenIdTime ) {
+   if( its != localSlotInfo_.end() && ( its->second.genTime != slot.cardGenIdTime || its->second.major != major ) ) {
       VEK_TRACE( engineTrace, 8, "handleTimer Linecard changed: ", slotName );
       doCleanupLinecard( slotName );
       its = localSlotInfo_.end();
@@ -106,26 +111,23 @@ void CounterEngineSm::pollSlot( Vek::String const & slotName, SlotInfo const & s
       its = localSlotInfo_.find( slotName );
    }
    updateFaps( slotName, its->second, slot );
-   for( auto const & [ fapName, config ] : cellConfig->fapConfig() ) {
-      bool drained = false;
+   for( auto const & [ fapName, config ] : cellConfig->fapConfig() )
       try {
-         drained = pollFap( slotName, its->second, *config );
+         FapId const fapId = koraStatus_->fapIdForFapName( fapName );
+         if( pollFap( slotName, its->second, fapId, *config ) != Visit::missed )
+            missed.erase( fapId );
       } catch( ChipGone const & gone ) {
+         if( gone.cause.si_signo )
+            VEK_TRACE( engineTrace, 0, " sigbus ", gone.cause.si_signo, " Process PID: ", getpid(),
+               " Sending PID: ", gone.cause.si_pid, " UID: ", gone.cause.si_uid );
          VEK_TRACE( engineTrace, 0, " SIGBUS caught on: ", slotName, ", ", fapName, " register 0x",
             Vek::hex( gone.address ) );
       }
-      FapId const fapId = koraStatus_->fapIdForFapName( fapName );
-      if( !drained )
-         counterEnginePollStatus_->missedFapIs( fapId );
-      if( auto const fap = its->second.counterProcFapInfo.find( fapId ); fap != its->second.counterProcFapInfo.end() )
-         fap->second.pollsMissed = drained ? 0 : fap->second.pollsMissed + 1;
-   }
 }
 
-// False: records may be left that this poll should have read.
-bool CounterEngineSm::pollFap( Vek::String const & slotName, LocalSlotInfo & slot, FapConfig const & config ) {
+CounterEngineSm::Visit CounterEngineSm::pollFap(
+   Vek::String const & slotName, LocalSlotInfo & slot, FapId fapId, FapConfig const & config ) {
    VEK_TRACE( engineTrace, 8, "handleTimer Reading counters for ", config.name() );
-   FapId const fapId = koraStatus_->fapIdForFapName( config.name() );
    auto const its = slot.counterProcFapInfo.find( fapId );
    if( its == slot.counterProcFapInfo.end() ) {
       if( config.fapType() == Hardware::Kora::fapTypeUnknown_ )
@@ -135,27 +137,29 @@ bool CounterEngineSm::pollFap( Vek::String const & slotName, LocalSlotInfo & slo
          VEK_TRACE( engineTrace, 8, "handleTimer FapId not valid: ", fapId );
       else
          VEK_TRACE( engineTrace, 0, "Unexpected fap: ", fapId );
-      return koraStatus_->fapRevision( fapId ).majorRev; // of another kind than its neighbours: never drained
+      bool const isOfAnotherKind = !koraStatus_->fapRevision( fapId ).isFapRevUnknown(); // than its neighbours
+      return isOfAnotherKind ? Visit::pointless : Visit::missed;
    }
-   auto const chip = config.pciHam()->hamImpl();
-   bool const reachable = chip && !inSimulation();
-   if( !reachable || !chip->hardwarePresent() ) {
-      VEK_TRACE(
-         engineTrace, 8, "handleTimer ", reachable ? "Hardware" : "ChipHam", " not present: ", config.name() );
-      return !reachable;
+   auto const chip = chipHamImpl( *config.pciHam() );
+   if( !chip || inSimulation() ) {
+      VEK_TRACE( engineTrace, 8, "handleTimer ChipHam not present: ", config.name() );
+      return Visit::pointless;
    }
-   if( auto const pci = chip.cast<Fru::PciHamImpl>() )
-      pci->terminateOnHardwareRemovalIs( false );
+   if( !chip->hardwarePresent() ) {
+      VEK_TRACE( engineTrace, 8, "handleTimer Hardware not present: ", config.name() );
+      return Visit::missed;
+   }
 
+   Flitlogger::BlockTimer const timer( Flitlogger::defaultFlitloggerHandle, "doProcessFifoDma" );
    VEK_TRACE( engineTrace, 3, "doProcessFifoDma fapId ", fapId );
    FLIT( perfTestLog(), "perfTest: fapStart" );
    RaiiDurationStatTracker const fapTimer( statTrackers_->fapProcessTime );
    CounterProcessorFapInfo & fap = its->second;
    auto const running = fapStatus( slotName, fapId );
-   if( !running || !isAhead( *running ) )
+   if( !running || !isAhead( fapId, *running ) )
       fap.pollsAhead = 0;
-   else if( ++fap.pollsAhead <= longestWait )
-      return false;
+   else if( ++fap.pollsAhead <= longestLead )
+      return Visit::missed;
    if( auto const sources = counterSources( slotName, fapId ); sources != fap.counterSources() )
       fap.counterSourcesAre( sources, *counterAccessor_ );
    bool drained = true;
@@ -164,14 +168,14 @@ bool CounterEngineSm::pollFap( Vek::String const & slotName, LocalSlotInfo & slo
       drained &= fifo.doProcessHostmemFifo( *chip, slot.genTime, *entryHandler_ );
    }
    FLIT( perfTestLog(), "perfTest: fapEnd" );
-   return drained;
+   return drained ? Visit::drained : Visit::missed;
 }
 
 // The chip counts a feature that isn't enabled yet, since other chips are later. Its records are somebody's then, so they
-// wait in the ring. What is being disabled can't wait: the publication does so for its drain. A chip that is out of
-// reach counts what has been switched off meanwhile.
-bool CounterEngineSm::isAhead( Hardware::Kora::CounterEngineFapStatus const & chip ) const {
-   if( chip.outOfReach() )
+// wait in the ring. What is being disabled can't wait: the publication does so for its drain. A chip that nobody can
+// program counts what has been switched off meanwhile.
+bool CounterEngineSm::isAhead( FapId fapId, Hardware::Kora::CounterEngineFapStatus const & chip ) const {
+   if( chip.outOfReach() && !counterEnginePollStatus_->absentFapHas( fapId ) )
       return false;
    for( auto const & [ key, allocation ] : chip.sourceAllocationInfo() )
       if( !chip.startedSourceAllocationInfoHas( key ) )
@@ -187,16 +191,15 @@ bool CounterEngineSm::isAhead( Hardware::Kora::CounterEngineFapStatus const & ch
 
 // That of the first chip that is known.
 FapRevMajor CounterEngineSm::fapRevMajor( SlotInfo const & slot ) const {
-   for( U32 chip = 0; chip < slot.numChips; ++chip )
-      if( FapRevMajor const major = koraStatus_->fapRevision( slot.firstFapId + chip ).majorRev )
+   for( FapId const fapId : fapsOfSlot( *koraStatus_, slot ) )
+      if( FapRevMajor const major = koraStatus_->fapRevision( fapId ).majorRev )
          return major;
    return Hardware::Kora::majorUnknown_;
 }
 
 // Chips come and go while their card stays. One of another kind than its neighbours has no place in their memory.
 void CounterEngineSm::updateFaps( Vek::String const & slotName, LocalSlotInfo & its, SlotInfo const & slot ) {
-   for( U32 chip = 0; chip < slot.numChips; ++chip ) {
-      FapId const fapId = slot.firstFapId + chip;
+   for( FapId const fapId : fapsOfSlot( *koraStatus_, slot ) ) {
       bool const known = koraStatus_->fapRevision( fapId ).majorRev == its.major;
       if( known == its.counterProcFapInfo.contains( fapId ) )
          continue;
@@ -207,7 +210,8 @@ void CounterEngineSm::updateFaps( Vek::String const & slotName, LocalSlotInfo & 
       }
       VEK_TRACE( engineTrace, 4, "Init fap ", fapId );
       auto & fap =
-         its.counterProcFapInfo.try_emplace( fapId, fapId, chip, its.major, its.dmaPa, its.linecardDma.get() )
+         its.counterProcFapInfo
+            .try_emplace( fapId, fapId, fapId - slot.firstFapId, its.major, its.dmaPa, its.linecardDma.get() )
             .first->second;
       fap.counterSourcesAre( counterSources( slotName, fapId ), *counterAccessor_ );
    }
@@ -329,13 +333,30 @@ U32 CounterEngineSm::minPollsForCrpsDrain() const {
    return period >= 1 && period <= 5 ? static_cast<U32>( std::ceil( 5 / period ) ) + 2 : 3;
 }
 
-// A poll that a chip has missed is none for the sources of its family. One that stays away holds up nobody for ever.
+void CounterEngineSm::updateMissedFaps( std::set<FapId> const & missed ) {
+   std::erase_if( pollsMissed_, [ & ]( auto const & its ) { return !missed.contains( its.first ); } );
+   for( FapId const fapId : missed )
+      ++pollsMissed_[ fapId ];
+   auto & status = *counterEnginePollStatus_;
+   for( FapId const fapId : status.missedFap() )
+      if( !missed.contains( fapId ) )
+         status.missedFapDel( fapId );
+   for( FapId const fapId : status.absentFap() )
+      if( !missed.contains( fapId ) )
+         status.absentFapDel( fapId );
+   for( auto const & [ fapId, polls ] : pollsMissed_ ) {
+      status.missedFapIs( fapId );
+      if( polls > longestWait )
+         status.absentFapIs( fapId );
+   }
+}
+
+// A poll that a chip has missed is none for the sources of its family.
 void CounterEngineSm::updateCrpsDrainStatus() {
    std::set<Hardware::Kora::FapType> missed;
-   for( auto const & [ name, slot ] : localSlotInfo_ )
-      for( auto const & [ fapId, fap ] : slot.counterProcFapInfo )
-         if( fap.pollsMissed && fap.pollsMissed <= longestWait )
-            missed.insert( Hardware::Kora::fapRevToFapType( { slot.major } ) );
+   for( FapId const fapId : counterEnginePollStatus_->missedFap() )
+      if( !counterEnginePollStatus_->absentFapHas( fapId ) )
+         missed.insert( koraStatus_->fapType( fapId ) );
    U32 const pollCount = counterEnginePollStatus_->pollCount();
    for( auto const & [ key, drainStatus ] : counterEnginePollStatus_->crpsDrainStatus() )
       if( missed.contains( key.fapType ) )

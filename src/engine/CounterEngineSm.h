@@ -7,8 +7,9 @@
 //  - A card is taken up at the first poll that finds it initialised and configured, and dropped at the first that
 //    doesn't, or that finds another card there.
 //  - So is each of its chips: one that isn't known, or isn't there any more, leaves the others alone.
-//  - A chip that vanishes costs the rest of its own poll and nothing else; the next poll tries again. Who waits for a
-//    drain is told which chips have missed it.
+//  - A chip that vanishes costs the rest of its own poll and nothing else; the next poll tries again.
+//  - Here it is decided for how long others wait for a chip that polls miss, and counterEnginePollStatus tells it: its
+//    own sources, which give no engine back before it has been read, look at missedFap; all others at absentFap.
 //  - What a chip counts is read by the allocation that this chip has, as it reports itself: others may be earlier or
 //    later, or out of reach. Where none reports, the published one holds, at once when it changes.
 //  - counterEnginePollStatus tells others how far the polls have come. A source's version there rises after at least
@@ -56,10 +57,18 @@ class CounterEngineSm : public Vek::Entity {
       std::map<FapId, CounterProcessorFapInfo> counterProcFapInfo;
    };
 
+   enum class Visit : U32 { // of a poll to a chip
+      drained,              // all that it had counted before is handed over
+      missed,               // or not: the rest is still to be read
+      pointless             // no poll ever reads it
+   };
+
    void handleTimer();
-   void pollSlot( Vek::String const & slotName, Hardware::Kora::SlotInfo const & slot );
-   bool pollFap( Vek::String const & slotName, LocalSlotInfo & slot, Hardware::Kora::FapConfig const & config );
-   bool isAhead( Hardware::Kora::CounterEngineFapStatus const & chip ) const;
+   void pollSlot( Vek::String const & slotName, Hardware::Kora::SlotInfo const & slot, std::set<FapId> & missed );
+   Visit pollFap( Vek::String const & slotName, LocalSlotInfo & slot, FapId fapId,
+      Hardware::Kora::FapConfig const & config );
+   bool isAhead( FapId fapId, Hardware::Kora::CounterEngineFapStatus const & chip ) const;
+   void updateMissedFaps( std::set<FapId> const & missed );
    Hardware::Kora::FapRevMajor fapRevMajor( Hardware::Kora::SlotInfo const & slot ) const;
    void updateFaps( Vek::String const & slotName, LocalSlotInfo & its, Hardware::Kora::SlotInfo const & slot );
    void doSetupLinecard( Vek::String const & slotName, Hardware::Kora::SlotInfo const & slot );
@@ -88,6 +97,7 @@ class CounterEngineSm : public Vek::Entity {
    std::map<SourceAndFapType, Vek::Ptr<CounterSource>> counterSource_; // as published
    std::vector<Vek::Ptr<CounterSource>> unpublishedSource_;            // as some chips still have it, or already
    std::map<Vek::String, LocalSlotInfo> localSlotInfo_;
+   std::map<FapId, U32> pollsMissed_; // in a row
    Vek::Seconds lastPollTime_ = 0;
    Vek::Seconds mapsDue_;
    Vek::Ptr<Ozy::AgentSocketHandlerSm> const agentsocketSm_;

@@ -29,8 +29,7 @@ class CounterProcessorFapInfo {
 
    bool measureOneDma = false; // set and shown by the debug commands
    bool measureAllDma = false;
-   U32 pollsAhead = 0;  // that have left its records to a publication to come
-   U32 pollsMissed = 0; // in a row, for whatever reason
+   U32 pollsAhead = 0; // that have left its records to a publication to come
 
  private:
    using Engines = std::vector<std::vector<CrpsInfo>>; // by FIFO id

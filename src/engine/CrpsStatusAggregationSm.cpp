@@ -153,8 +153,7 @@ bool CrpsStatusAggregationSm::isReady(
    Hardware::Kora::SlotInfo const & slot, CounterEngineStatusDir const & sliceDir ) const {
    VEK_ASSERT( slot.numChips >= 1 );
    bool ready = true;
-   for( U32 chip = 0; chip != slot.numChips; ++chip ) {
-      FapId const fap = slot.firstFapId + chip;
+   for( FapId const fap : fapsOfSlot( *koraStatus_, slot ) ) {
       Vek::String const & fapName = koraStatus_->fapName( fap );
       auto const status = sliceDir.counterEngineStatus( fapName );
       if( !status || status->outOfReach() )

@@ -74,27 +74,35 @@ void FifoDmaChannel::start( U64 ring ) {
    if( map_.hasStartAddrHi() )
       write( &Map::startAddrHi, map_.startAddrHiBits() | static_cast<U32>( ring >> 32 ) );
 
-   U32 const timeout = crpsCounters_.fifoDmaTimeout();
    CmicFifoRdDmaCfg::WithStorage config( type_ );
    read( &Map::config, config );
-   config.nackFatalIs( 1 );
-   config.beatCountIs( from.width );
-   config.hostNumEntriesSelIs( ringOf16384Records );
-   config.endianessIs( 0 );
-   config.timeoutCountIs( map_.timeoutCount( timeout ) );
-   config.abortIs( 0 );
+   set( config );
    config.enableIs( 0 );
    write( &Map::config, config );
    write( &Map::auxConfig, crpsCounters_.auxiliaryConfig() );
    if( map_.hasConfig1() ) {
       CmicFifoRdDmaCfg1::WithStorage config1( type_ );
       read( &Map::config1, config1 );
-      config1.timeoutCountMsbBitsIs( map_.timeoutCountMsbBits( timeout ) );
+      set( config1 );
       write( &Map::config1, config1 );
    }
    config.enableIs( 1 );
    write( &Map::config, config );
    dumpRegisters();
+}
+
+void FifoDmaChannel::set( CmicFifoRdDmaCfg & config ) const {
+   config.nackFatalIs( 1 );
+   config.beatCountIs( source().width );
+   config.hostNumEntriesSelIs( ringOf16384Records );
+   config.endianessIs( 0 );
+   config.timeoutCountIs( map_.timeoutCount( crpsCounters_.fifoDmaTimeout() ) );
+   config.abortIs( 0 );
+   config.enableIs( 1 );
+}
+
+void FifoDmaChannel::set( CmicFifoRdDmaCfg1 & config ) const {
+   config.timeoutCountMsbBitsIs( map_.timeoutCountMsbBits( crpsCounters_.fifoDmaTimeout() ) );
 }
 
 void FifoDmaChannel::stop() {
@@ -137,15 +145,29 @@ bool FifoDmaChannel::isRunning() const {
 }
 
 // A look that misses the chip mustn't end a channel that is in order.
-bool FifoDmaChannel::runsOn( U64 ring ) const {
+bool FifoDmaChannel::isSet( U64 ring ) const {
    auto const holds = [ this ]( Register place, U32 value ) {
       return readPresentRegister( chip_, ( map_.*place )( cmic_, channel_ ) ) == value;
    };
+   auto const isAsSet = [ this ]( Register place, auto && config ) {
+      read( place, config );
+      U32 const its = *config.data();
+      set( config );
+      return *config.data() == its;
+   };
    Source const from = source();
-   return isRunning() && holds( &Map::schanAddr, from.address ) && holds( &Map::schanCommand, from.command )
+   return isAsSet( &Map::config, CmicFifoRdDmaCfg::WithStorage( type_ ) )
+      && ( !map_.hasConfig1() || isAsSet( &Map::config1, CmicFifoRdDmaCfg1::WithStorage( type_ ) ) )
+      && holds( &Map::schanAddr, from.address ) && holds( &Map::schanCommand, from.command )
       && holds( &Map::startAddrLo, static_cast<U32>( ring ) )
       && ( !map_.hasStartAddrHi()
          || holds( &Map::startAddrHi, map_.startAddrHiBits() | static_cast<U32>( ring >> 32 ) ) );
+}
+
+bool FifoDmaChannel::goesOn( U64 ring ) const {
+   CmicFifoRdDmaStat::WithStorage status( type_ );
+   read( &Map::stat, status );
+   return status.active() && !status.error() && !status.aborted() && isSet( ring );
 }
 
 U32 FifoDmaChannel::status() const { return read( &Map::stat ); }

@@ -22,7 +22,9 @@ class FifoDmaChannel {
    void stop();
 
    bool isRunning() const;
-   bool runsOn( U64 ring ) const; // false also when the chip has missed a part of start()
+   bool isSet(
+      U64 ring ) const; // and runs, just as start() leaves it: false also when the chip has missed a part of that
+   bool goesOn( U64 ring ) const; // is set, and at work without an error
    U32 status() const;            // the word as read, for CmicFifoRdDmaStat
    void clearErrors();
    void dumpRegisters() const; // into the trace
@@ -36,6 +38,8 @@ class FifoDmaChannel {
    };
 
    Source source() const;
+   void set( Hardware::CmicFifoRdDmaCfg & config ) const; // what it leaves alone stays as the chip has it
+   void set( Hardware::CmicFifoRdDmaCfg1 & config ) const;
    U32 read( Register place ) const;
    void read( Register place, AsicUtils::ChipAsicBase & image ) const;
    void write( Register place, U32 value );

@@ -5,6 +5,8 @@
 #include "env/Env.h"
 #include "flitlogger/Pairedlog.h"
 
+#include <unistd.h>
+
 namespace KoraCounters {
 
 using Hardware::CmicFifoRdDmaStat;
@@ -117,7 +119,10 @@ bool FifoDmaFapSm::onChip( char const * operation, Work const & work ) {
    try {
       work();
       return true;
-   } catch( ChipGone const & ) {
+   } catch( ChipGone const & gone ) {
+      if( gone.cause.si_signo )
+         VEK_TRACE( trace, 1, "Caught SIGBUS ", gone.cause.si_signo, " Process PID: ", getpid(),
+            " Sending PID: ", gone.cause.si_pid, " UID: ", gone.cause.si_uid );
       VEK_TRACE( trace, 2, operation, " - Caught SIGBUS, probably due to HW hot removal of ", fapId_ );
       return false;
    }
@@ -126,7 +131,7 @@ bool FifoDmaFapSm::onChip( char const * operation, Work const & work ) {
 void FifoDmaFapSm::doStartCrpsFifoDma( U16 fifo ) {
    VEK_TRACE( trace, 5, "FifoDmaFapSm::doStartCrpsFifoDma fapId: ", fapId_, ", fifoId: ", fifo );
    onChip( "doStartCrpsFifoDma", [ & ] {
-      if( !missedStops_.contains( fifo ) && channel( fifo ).runsOn( ring( fifo ) ) ) {
+      if( !missedStops_.contains( fifo ) && channel( fifo ).goesOn( ring( fifo ) ) ) {
          VEK_TRACE( trace, 2, "doStartCrpsFifoDma - FIFO DMA goes on, fapId: ", fapId_, ", fifoId: ", fifo );
          return;
       }
@@ -155,15 +160,16 @@ void FifoDmaFapSm::handleBypassHardware() {
       " bypassHardware: ", bypassHardware_->enabled() );
    if( bypassHardware_->enabled() )
       return;
-   for( U16 fifo = 0; fifo != crpsInUse_.size(); ++fifo )
-      onChip( "handleBypassHardware", [ & ] {
-         bool const wanted = !crpsInUse_[ fifo ].empty();
-         if( channel( fifo ).isRunning() == wanted ) {
-            VEK_TRACE( trace, 9, "handleBypassHardware - actual state: ", wanted, " desired state: ", wanted,
+   for( U16 fifo = 0; fifo != crpsInUse_.size(); ++fifo ) {
+      bool const wanted = !crpsInUse_[ fifo ].empty();
+      bool const seen = onChip( "handleBypassHardware", [ & ] {
+         bool const actual = wanted ? channel( fifo ).goesOn( ring( fifo ) ) : channel( fifo ).isRunning();
+         if( actual == wanted ) {
+            VEK_TRACE( trace, 9, "handleBypassHardware - actual state: ", actual, " desired state: ", wanted,
                ", software state and hardware state are matching; skip." );
             return;
          }
-         VEK_TRACE( trace, 9, "handleBypassHardware - actual state: ", !wanted, " desired state: ", wanted,
+         VEK_TRACE( trace, 9, "handleBypassHardware - actual state: ", actual, " desired state: ", wanted,
             ", software state and hardware state mismatch; ", wanted ? "starting" : "stopping", " FIFO with ID ",
             fifo );
          if( wanted )
@@ -171,6 +177,9 @@ void FifoDmaFapSm::handleBypassHardware() {
          else
             doStopCrpsFifoDma( fifo );
       } );
+      if( !seen && !wanted )
+         missedStops_.insert( fifo ); // for all that is known
+   }
    timer_.timeMinIs( Vek::System::currentTime() );
 }
 
@@ -194,6 +203,14 @@ void FifoDmaFapSm::handleTimer() {
    timer_.timeMinIs( Vek::System::currentTime() + healthCheckPollPeriod );
 }
 
+void FifoDmaFapSm::dumpRegisters() {
+   VEK_TRACE( trace, 7, "FifoDmaFapSm::dumpRegisters fapId: ", fapId_ );
+   onChip( "dumpRegisters", [ this ] {
+      for( U16 fifo = 0; fifo != crpsInUse_.size(); ++fifo )
+         channel( fifo ).dumpRegisters();
+   } );
+}
+
 void FifoDmaFapSm::logDmaError( U32 dmaStat, U16 fifo ) {
    Vek::log( KORA_COUNTER_DMA_ERROR, dmaStat, fifo, fapName_ );
    dmaStatErrorsInc( 1 );
@@ -204,7 +221,7 @@ void FifoDmaFapSm::doFifoDmaHealthCheck( U16 fifo ) {
    FifoDmaChannel dma = channel( fifo );
    CmicFifoRdDmaStat::WithStorage status( fapRev_.chipType() );
    U32 const dmaStat = *status.data() = dma.status();
-   if( !dma.runsOn( ring( fifo ) ) ) { // it has missed its start, or a part of it
+   if( !dma.isSet( ring( fifo ) ) ) { // it has missed its start, or a part of it
       logDmaError( dmaStat, fifo );
       doStartCrpsFifoDma( fifo );
       return;

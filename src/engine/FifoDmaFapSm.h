@@ -5,8 +5,8 @@
 //  - A chip that has gone is left alone, and its requests are answered all the same.
 //  - While hardware is bypassed, no register is touched. When that ends, the channels are brought in line with what
 //    is wanted by then.
-//  - A channel that runs on its ring already goes on where it was, with the records that lie there. Only what a stop
-//    that the chip has missed left behind is thrown away.
+//  - A channel that is at work already, without an error and set as it would be set here, goes on where it was, with the
+//    records that lie there. Only what a stop that the chip has missed left behind is thrown away.
 //  - The channels are looked at every few seconds: what a chip has missed is done then. One in error is reported, not
 //    started again.
 
@@ -37,6 +37,7 @@ class FifoDmaFapSm : public Vek::Entity {
    VEK_ATTR( Vek::Seconds, timestampLastPoll );
    VEK_ATTR( Vek::Seconds, timestampLastDmaStatError );
    VEK_ATTR( Vek::Seconds, timestampLastDmaStatSoftError );
+   void dumpRegisters(); // of all channels, into the trace
 
  private:
    using CoreCrpsInfo = Hardware::Kora::Counters::CoreCrpsInfo;

@@ -1,6 +1,8 @@
 #include "engine/FifoDmaSm.h"
 
+#include "engine/ChipAccess.h"
 #include "env/Env.h"
+#include "flitlogger/Flitlogger.h"
 #include "vek/Trace.h"
 
 namespace KoraCounters {
@@ -65,20 +67,20 @@ Vek::Ptr<FifoDmaFapSm> FifoDmaSm::makeFapSm( FapId fap, Vek::Ptr<FifoDmaFapStatu
 
 Vek::String FifoDmaSm::slotNameForFap( FapId fap ) const {
    for( auto const & [ name, slot ] : koraStatus_->slotInfo() )
-      if( slot.slotType == Hardware::Kora::linecardSlot && fap >= slot.firstFapId
-         && fap < slot.firstFapId + slot.numChips ) {
-         VEK_TRACE( trace, 9, "slotNameForFap slotName, ", name, ", found for for fapId: ", fap );
-         return name;
-      }
+      if( slot.slotType == Hardware::Kora::linecardSlot )
+         for( FapId const its : fapsOfSlot( *koraStatus_, slot ) )
+            if( its == fap ) {
+               VEK_TRACE( trace, 9, "slotNameForFap slotName, ", name, ", found for for fapId: ", fap );
+               return name;
+            }
    return {};
 }
 
 Vek::Ptr<Fru::HamImpl> FifoDmaSm::setupChipHamImpl( Hardware::Kora::FapConfig const & fapConfig ) const {
-   auto const pci = fapConfig.pciHam()->hamImpl().cast<Fru::PciHamImpl>();
-   VEK_ASSERT( pci || inSimulation(), "Invalid hamImpl" );
-   if( pci )
-      pci->terminateOnHardwareRemovalIs( false );
-   return pci;
+   Flitlogger::BlockTimer const timer( Flitlogger::defaultFlitloggerHandle, "setupChipHamImpl" );
+   auto const chip = chipHamImpl( *fapConfig.pciHam() );
+   VEK_ASSERT( chip || inSimulation(), "Invalid hamImpl" );
+   return chip;
 }
 
 } // namespace KoraCounters

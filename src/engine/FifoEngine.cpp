@@ -193,6 +193,9 @@ void FifoEngine::consume( U32 count ) {
    ownRecords_ = std::min( ownRecords_ + count, ringEntries );
    while( count ) {
       U32 const run = std::min( count, ringEntries - readIndex );
+      if( engineTrace.on( 7 ) || engineTrace.on( 9 ) )
+         for( U32 index = readIndex; index != readIndex + run; ++index )
+            traceRecord( recordAt( index ) );
       ( this->*reader_ )( recordAt( readIndex ), run );
       readIndex = ( readIndex + run ) % ringEntries;
       count -= run;
@@ -201,7 +204,6 @@ void FifoEngine::consume( U32 count ) {
 
 template<RecordLayout const & layout>
 void FifoEngine::readRecords( U32 * record, U32 count ) {
-   bool const traced = engineTrace.on( 7 ) | engineTrace.on( 9 ); // a branch here would slow the loop down
    auto const magic = magic_; // copies: for all the compiler knows, writing to the ring changes the members
    U32 const words = words_;
    CrpsInfo const * const engines = crpsInfo_.data();
@@ -210,8 +212,6 @@ void FifoEngine::readRecords( U32 * record, U32 count ) {
       std::memcpy( record, magic.data(), 12 );
       if( words == 4 )
          record[ 3 ] = magic[ 3 ];
-      if( traced ) [[unlikely]]
-         traceRecord( its, record );
       CrpsInfo const & engine = engines[ layout.engineNumber( its ) ];
       if( engine.storageType == both ) [[likely]]
          countAs<layout, both>( engine, its );
@@ -303,13 +303,15 @@ void FifoEngine::handleUnknownEngine( Record record, U32 const * place ) const {
       " localCoreId: ", field( record, layout_->core ), " crpsId: ", crpsId( record ), " dmaAddr: ", place );
 }
 
-void FifoEngine::traceRecord( Record record, U32 const * place ) const {
+void FifoEngine::traceRecord( U32 const * place ) const {
+   Record const record = KoraCounters::recordAt( place );
    bool const valid = layout_->isValid( record );
    U64 const eccError = field( record, layout_->eccError );
    VEK_TRACE( engineTrace, 9, "Fap: ", fapId_, " fifo: ", fifoId_, " crpsId: ", crpsId( record ), " dmaAddr: ", place,
       " counterValid: ", valid, " eccError: ", eccError, " hostmemEntry[0]: 0x",
       Vek::hex( static_cast<U32>( record ) ), " hostmemEntry[1]: 0x", Vek::hex( static_cast<U32>( record >> 32 ) ),
-      " hostmemEntry[2]: 0x", Vek::hex( static_cast<U32>( record >> 64 ) ) );
+      " hostmemEntry[2]: 0x", Vek::hex( static_cast<U32>( record >> 64 ) ), words_ == 4 ? " hostmemEntry[3]: 0x" : "",
+      words_ == 4 ? Vek::hex( place[ 3 ] ) : "" );
 
    CrpsInfo const & engine = crpsInfo_[ layout_->engineNumber( record ) ];
    if( !engine.sums )

@@ -96,7 +96,7 @@ class FifoEngine {
    bool tellsNothing( Record record ) const;
    [[gnu::cold]] void handleInvalidEntry( CrpsInfo const & engine, Record record, U32 index, U64 packets, U64 bytes );
    [[gnu::cold]] void handleUnknownEngine( Record record, U32 const * place ) const;
-   [[gnu::cold]] void traceRecord( Record record, U32 const * place ) const;
+   [[gnu::cold]] void traceRecord( U32 const * place ) const; // before it is read
    U64 crpsId( Record record ) const { return layout_->engine.width ? field( record, layout_->engine ) : fifoId_; }
    void fltraceCounter( char const * message, CrpsInfo const & engine, bool valid, bool eccError, U32 index,
       U64 packets, U64 bytes ) const;

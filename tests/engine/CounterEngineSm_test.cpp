@@ -175,7 +175,8 @@ TEST_F( CounterEngine, recordsOfAFeatureThatAwaitsItsPublicationWait ) {
    start();
    count( card, 5 );
    count( card, 3 );
-   poll();
+   for( U32 polls = 8; polls--; ) // some other chip may be missing for a while
+      poll();
    EXPECT_EQ( recorder->calls, 0 );
    EXPECT_TRUE( pollStatus->missedFapHas( card.fap() ) );
    status->sourceAllocationInfoIs( next );
@@ -255,22 +256,35 @@ TEST_F( CounterEngine, withoutAPeriodItReadsOnceAsItStarts ) {
    EXPECT_EQ( pollStatus->pollCount(), 1 );
 }
 
-// Others wait until all that was counted before has been read.
+// Others wait until all that was counted before has been read, but not for ever.
 TEST_F( CounterEngine, pollsThatAChipMissesAreNoneForTheDrain ) {
    Sim::Card & card = sw.card( 3, Sim::Jericho2B0 );
    allocate( card, flex, VlanIngress_, { 3 }, 4096 );
    start();
    auto const window = pollStatus->crpsDrainStatus( { flex, fapTypeJericho2_ } );
-   U32 const end = window->nextDrainPollCount();
-   card.chip()->hardwarePresentIs( false );
-   poll();
-   poll();
-   card.chip()->hardwarePresentIs( true );
-   poll();
-   EXPECT_EQ( window->nextDrainPollCount(), end + 2 );
-   card.chip()->hardwarePresentIs( false ); // for good
-   sw.run( 60 );
-   EXPECT_GT( window->version(), 3 );
+   std::function<void( bool there )> const ways[] = {
+      [ & ]( bool there ) { card.chip()->hardwarePresentIs( there ); },
+      [ & ]( bool there ) { sw.configuredIs( card.fap(), there ); },
+   };
+   for( auto const & chipIs : ways ) {
+      U32 const end = window->nextDrainPollCount();
+      chipIs( false );
+      poll();
+      poll();
+      EXPECT_TRUE( pollStatus->missedFapHas( card.fap() ) );
+      EXPECT_FALSE( pollStatus->absentFapHas( card.fap() ) );
+      chipIs( true );
+      poll();
+      EXPECT_EQ( window->nextDrainPollCount(), end + 2 );
+      chipIs( false );
+      U32 const version = window->version();
+      sw.run( 60 );
+      EXPECT_GT( window->version(), version + 3 );
+      EXPECT_TRUE( pollStatus->absentFapHas( card.fap() ) );
+      chipIs( true );
+      poll();
+      EXPECT_FALSE( pollStatus->missedFapHas( card.fap() ) || pollStatus->absentFapHas( card.fap() ) );
+   }
 }
 
 // Who takes the counts of a source, given the features that it serves.

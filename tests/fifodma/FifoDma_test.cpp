@@ -229,16 +229,19 @@ TEST_F( FifoDma, whatAChipHasMissedIsDoneSoon ) {
    CoreCrpsInfo const engine{ 0, 3 };
    want( engine );
    for( Chip::Absence const absence : { Chip::busError, Chip::allOnes } ) // the latter loses writes without a word
-      for( bool const starts : { true, false } )
+      for( U32 const way : { 0, 1, 2, 3 } )
          for( U64 missed = 0, accesses = 1; missed != accesses; ++missed ) {
-            SCOPED_TRACE(
-               Vek::format( "%s, access %d, absence %d", starts ? "start" : "stop", missed, U32( absence ) ) );
+            bool const starts = way % 2, bypassed = way / 2;
+            SCOPED_TRACE( Vek::format( "%s, access %d, absence %d, bypassed %d", starts ? "start" : "stop", missed,
+               U32( absence ), bypassed ) );
             auto const ask = [ & ]( bool enable ) { enable ? want( engine ) : leave( engine ); };
             ask( !starts );
+            bypass->enabledIs( bypassed );
             U64 const first = chip().accesses();
             chip().goneIs( first + missed, 1, absence );
             Vek::Seconds const before = Vek::System::currentTime();
             ask( starts );
+            bypass->enabledIs( false );
             ASSERT_LT( Vek::System::currentTime() - before, 0.01 ) << "the agent stood still";
             accesses = std::max( accesses, chip().accesses() - first );
             bool const done = channel( 0 ).enable() == starts;
@@ -263,11 +266,32 @@ TEST_F( FifoDma, aRunningChannelGoesOnForWhoComesNext ) {
    EXPECT_EQ( reg( &Map::validEntries, 0 ), 1 );
    EXPECT_TRUE( delivers( engine ) );
 
-   config->fifoDmaFapConfigDel( fap() );
-   chip().fifo( 0 ).write( Map::startAddrLoOffset, 0 ); // somebody else's ring
-   request = config->fifoDmaFapConfigIs( fap() );
-   want( engine );
-   EXPECT_TRUE( delivers( engine ) );
+   // What isn't as this agent would have it begins anew.
+   auto const change = [ & ]( void ( CmicFifoRdDmaCfg::*field )( U32 ), U32 value ) {
+      ( channel( 0 ).*field )( value );
+      chip().fifo( 0 ).write( Map::configOffset, *channelConfig.data() );
+   };
+   std::function<void()> const changes[] = {
+      [ & ] { chip().fifo( 0 ).write( Map::startAddrLoOffset, 0 ); }, // somebody else's ring
+      [ & ] { change( &CmicFifoRdDmaCfg::hostNumEntriesSelIs, 4 ); },
+      [ & ] { change( &CmicFifoRdDmaCfg::beatCountIs, 1 ); },
+      [ & ] { chip().fifo( 0 ).statusFaultIs( error, active ); },
+   };
+   for( auto const & its : changes )
+      for( bool const bypassed : { false, true } ) { // as when an agent starts
+         SCOPED_TRACE( Vek::joined( &its - changes, " bypassed ", bypassed ) );
+         EXPECT_TRUE( delivers( engine ) );
+         its();
+         config->fifoDmaFapConfigDel( fap() );
+         bypass->enabledIs( bypassed );
+         request = config->fifoDmaFapConfigIs( fap() );
+         want( engine );
+         bypass->enabledIs( false );
+         chip().fifo( 0 ).statusFaultIs( 0, 0 );
+         EXPECT_EQ( reg( &Map::validEntries, 0 ), 0 );
+         EXPECT_EQ( channel( 0 ).hostNumEntriesSel(), 8 );
+         EXPECT_TRUE( delivers( engine ) );
+      }
 }
 
 TEST_F( FifoDma, aSlotThatIsNotReadyIsAnsweredLater ) {

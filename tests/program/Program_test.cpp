@@ -1,4 +1,5 @@
 #include "ProgramSwitch.h"
+#include "kora/CounterEngineUtils.h"
 
 namespace ProgramTest {
 namespace {
@@ -121,8 +122,12 @@ TEST( Program, ARestartAtAnyStepEndsAsConfigured ) {
       char const * name;
       Change before;
       Change change;
+      Change meanwhile = []( auto & ) {}; // while no agent runs
    } const cases[] = {
       { "enable", []( auto & ) {}, []( auto & f ) { f.featureEnabledIs( AclIngress_, {} ); } },
+      { "enable, and disable once it is dead", []( auto & ) {},
+         []( auto & f ) { f.featureEnabledIs( AclIngress_, {} ); },
+         []( auto & f ) { f.featureEnabledDel( AclIngress_ ); } },
       { "disable", []( auto & f ) { f.featureEnabledIs( AclIngress_, {} ); },
          []( auto & f ) { f.featureEnabledDel( AclIngress_ ); } },
       { "change", []( auto & f ) { f.featureEnabledIs( AclIngress_, {} ); },
@@ -154,6 +159,7 @@ TEST( Program, ARestartAtAnyStepEndsAsConfigured ) {
                ended = Vek::System::currentTime() > end;
             }
             s.sw.stop();
+            c.meanwhile( *s.wanted.features );
             if( step % 3 ) { // the next one dies too, before anything is programmed again or before that is finished
                s.wanted.flushesHeld = true;
                auto const & flushes = s.start().flushEntityLogConfig();
@@ -266,24 +272,47 @@ TEST( Program, AChipThatIsResetInItsPlaceIsProgrammedAnew ) {
    s.checkCounts();
 }
 
-// The other chips' features come and go as if it weren't there.
+// The other chips' features come and go as if it weren't there, whoever can't reach it.
 TEST( Program, AChipOutOfReachHoldsUpNobody ) {
-   ProgramSwitch s;
-   s.sw.card( 4, Sim::Jericho2B0 );
-   s.start();
-   s.sw.run( 3 );
-   s.forward();
-   s.sw.coprocessorIs( 4, false );
-   s.wanted.features->featureEnabledIs( AclIngress_, {} );
-   s.sw.run( 5 );
-   auto const engines = s.sw.entity<CounterEngineStatus>( "hardware/kora/system/counter/status" );
-   EXPECT_TRUE( engines->sourceAllocationInfoHas( acl ) );
-   EXPECT_FALSE( s.sw.card( 4 ).chip()->count( AclIngress_, 0, 5, 64, 1 ) );
-   s.sw.coprocessorIs( 4, true );
-   s.sw.run( 5 );
-   EXPECT_TRUE( s.sw.card( 4 ).chip()->count( AclIngress_, 0, 5, 64, 1 ) );
-   s.check();
-   s.checkCounts();
+   struct {
+      char const * name;
+      void ( *reachableIs )( Sim::Switch & sw, bool there );
+   } const cases[] = {
+      { "coprocessor", []( auto & sw, bool there ) { sw.coprocessorIs( 4, there ); } },
+      { "PCI", []( auto & sw, bool there ) { sw.card( 4 ).chip()->hardwarePresentIs( there ); } },
+      { "configuration", []( auto & sw, bool there ) { sw.configuredIs( sw.card( 4 ).fap(), there ); } },
+   };
+   for( auto const & c : cases )
+      for( bool const restarts : { false, true } ) {
+         SCOPED_TRACE( Vek::joined( c.name, " restarts ", restarts ) );
+         ProgramSwitch s;
+         auto const chip = s.sw.card( 4, Sim::Jericho2B0 ).chip();
+         s.start();
+         s.wanted.features->featureEnabledIs( MplsLfib_, {} );
+         s.sw.run( 3 );
+         s.forward();
+         c.reachableIs( s.sw, false );
+         if( restarts ) {
+            s.sw.stop();
+            s.start();
+         }
+         s.wanted.features->featureEnabledDel( MplsLfib_ );
+         s.wanted.features->featureEnabledIs( AclIngress_, {} );
+         s.sw.run( 12 );
+         auto const engines = s.sw.entity<CounterEngineStatus>( "hardware/kora/system/counter/status" );
+         auto const isEnabled = [ & ]( FeatureId feature ) {
+            return Counters::CounterEngineUtils::isFeatureEnabled( *engines, feature );
+         };
+         EXPECT_TRUE( isEnabled( AclIngress_ ) );
+         EXPECT_FALSE( isEnabled( MplsLfib_ ) );
+         s.check();
+         c.reachableIs( s.sw, true );
+         s.sw.run( 8 );
+         EXPECT_TRUE( chip->count( AclIngress_, 0, 5, 64, 1 ) );
+         EXPECT_FALSE( chip->count( MplsLfib_, 0, 5, 64, 1 ) );
+         s.check();
+         s.checkCounts();
+      }
 }
 
 // What the chip refuses or doesn't answer is written again, and until then the source doesn't count as programmed.
