@@ -4,6 +4,7 @@
 #include "flex/KeyMap.h"
 #include "flitlogger/Flitlogger.h"
 #include "kora/CrpsCounters.h"
+#include "uxo/Helpers.h"
 
 namespace KoraCounters {
 
@@ -21,6 +22,7 @@ Vek::Trace trace( "SflowAccelCounterControlSm" );
 
 constexpr char const * lastReadPath = "flexCounters/counterTable/SflowAccel";
 constexpr char const * countersPath = "hardware/sflowAccel/counters";
+constexpr char const * datagramsPath = "KoraCounters/sflowAccelDatagrams";
 
 // Datagrams are counted by the chips' eventors. Off: each sample makes one.
 bool toggleJ2SflowAccelEventorEnabled() {
@@ -47,9 +49,11 @@ SflowAccelCounterControlSm::SflowAccelCounterControlSm(
         { { IreEventorCounterTable::ireEventorCounterAttr, &SflowAccelCounterControlSm::handleIreEventorCounter } } ),
      koraStatus_( common->koraStatus(), this,
         { { Status::portMapVersionNumberAttr, &SflowAccelCounterControlSm::handlePortMapVersion } } ),
+     cards_( entity<Uxo::Counters::Status const>( "hardware/kora/counter/debug/status" ) ),
      chips_( entity<CoprocessorAssociatedInfo const>( "hardware/kora/system/status/coprocessorInfo" ), this,
         { { CoprocessorAssociatedInfo::fapInfoAttr, &SflowAccelCounterControlSm::handleChips } } ) {
    VEK_ASSERT( sflowAccelConfig_ && sflowCounterConfig_ && sflowAccelPPMapping_ && koraStatus_ && chips_ );
+   datagrams_.writerIs( datagramsPath, 0 );
    handleInitialized( { SflowAccel_ } );
 }
 
@@ -60,11 +64,10 @@ void SflowAccelCounterControlSm::setupCounterMemory() {
    auto const & entities = commonSmInfo()->entityManager();
    lastReadTable_ = mountTable<SflowAccelCounterTable>( entities, lastReadPath, VekPlinx::writer );
    sflowAccelTable_ = mountTable<Counters>( entities, countersPath, VekPlinx::writer );
-   for( auto const & [ fap, name ] : koraStatus_->fapName() )
-      ireEventorCounterLastRead_[ fap ]; // out of reach, unless the table has it
    if( ireEventorCounterTable_ )
-      for( auto const & its : ireEventorCounterTable_->ireEventorCounter() )
-         ireEventorCounterLastRead_[ its.key.fapId ] = its.packetCount;
+      for( IreEventorCounter const & its : ireEventorCounterTable_->ireEventorCounter() )
+         if( !datagrams_.lookup( its.key ) ) // it had sent them before anybody counted
+            datagrams_.is( datagramsOf( its ) );
    forgetIntfs(); // the last agent's
    handleChips();
    handlePortMapVersion();
@@ -74,7 +77,6 @@ void SflowAccelCounterControlSm::setupCounterMemory() {
 void SflowAccelCounterControlSm::cleanupCounterMemory() {
    SFLOW_TRACE( 1, "cleanupCounterMemory" );
    intfIdToCounterKey_.clear();
-   ireEventorCounterLastRead_.clear();
    std::exchange( sflowAccelTable_, nullptr )->fpgaCounterDelAll();
    std::exchange( lastReadTable_, nullptr )->entryDelAll();
    VekPlinx::Mount tables( commonSmInfo()->entityManager() );
@@ -163,8 +165,9 @@ void SflowAccelCounterControlSm::handlePortMapVersion() {
    for( auto const & entry : lastReadTable_->entry() )
       if( !koraStatus_->fapNameHas( entry.key.fap ) )
          lastReadTable_->entryDel( entry.key );
-   std::erase_if(
-      ireEventorCounterLastRead_, [ this ]( auto const & its ) { return !koraStatus_->fapNameHas( its.first ); } );
+   for( Datagrams const & its : datagrams_ )
+      if( !koraStatus_->fapNameHas( its.sent.key.fapId ) )
+         datagrams_.del( its.sent.key );
 }
 
 // ---- Counts ----
@@ -198,26 +201,31 @@ void SflowAccelCounterControlSm::updateCounters(
    }
    U64 const last = std::exchange( entry->lastReadCount, packets );
    Vek::written(); // first: who dies in between loses the samples, and makes up none
-   bool const wrapped = packets < last;
-   SFLOW_TRACE( 8, "updateCounters, ", wrapped ? "counter overflowed" : "packet counts",
+   SFLOW_TRACE( 8, "updateCounters, ", packets < last ? "counter overflowed" : "packet counts",
       ", previous packet count: ", last, ", current packet count: ", packets );
-   U64 const samples = packets - last + ( wrapped && width < 64 ? U64( 1 ) << width : 0 );
-   if( samples )
+   if( U64 const samples = Uxo::rise( last, packets, width ) )
       updateSflowAccelCounters( samples, toggleJ2SflowAccelEventorEnabled() ? 0 : samples );
 }
 
+// Totals are followed also while nobody counts datagrams, so that those of a chip that is out of reach when somebody
+// begins to aren't taken for new.
 void SflowAccelCounterControlSm::handleIreEventorCounter( IreEventorCounterKey const & key ) {
    SFLOW_TRACE( 1, "handleIreEventorCounter ", key );
-   if( !toggleJ2SflowAccelEventorEnabled() || !lastReadTable_
-      || !ireEventorCounterTable_->ireEventorCounterHas( key ) )
-      return;
-   U64 const current = ireEventorCounterTable_->ireEventorCounter( key ).packetCount;
-   if( !current ) // the chip has just come, or come back, and what it has counted is told by the next poll
-      return;
-   auto & lastRead = ireEventorCounterLastRead_.try_emplace( key.fapId, 0 ).first->second;
-   auto const previous = std::exchange( lastRead, current );
-   if( previous && current > *previous )
-      updateSflowAccelCounters( 0, current - *previous );
+   IreEventorCounter const sent = ireEventorCounterTable_->ireEventorCounter( key );
+   if( !toggleJ2SflowAccelEventorEnabled() || !sent.packetCount )
+      return; // the chip has gone, or has just come, and what it has sent is told by the next poll
+   Datagrams const now = datagramsOf( sent );
+   auto const last = datagrams_.lookup( key );
+   datagrams_.is( now ); // first: who dies in between makes up none
+   bool const isSameCard = last && last->card == now.card;
+   U64 const datagrams = Uxo::rise( isSameCard ? last->sent.packetCount : 0, sent.packetCount );
+   if( datagrams && lastReadTable_ )
+      updateSflowAccelCounters( 0, datagrams );
+}
+
+SflowAccelCounterControlSm::Datagrams SflowAccelCounterControlSm::datagramsOf(
+   IreEventorCounter const & sent ) const {
+   return { sent, cards_ ? cards_->fapInfo( sent.key.fapId ) : Uxo::Counters::FapInfo() };
 }
 
 void SflowAccelCounterControlSm::updateSflowAccelCounters( U64 samples, U64 datagrams ) {

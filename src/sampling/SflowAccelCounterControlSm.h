@@ -1,12 +1,14 @@
 #pragma once
 // Counts the samples that the accelerator takes and the datagrams that it sends, over all chips, and publishes them in
-// "hardware/sflowAccel/counters". The chips tell running totals that wrap; only what they rise by is new.
+// "hardware/sflowAccel/counters". The chips tell running totals; only what they rise by is new. What they told last is
+// kept for the next agent, together with the chip or card that told it: another one begins at 0.
 
 #include "engine/FlexCounterControlSm.h"
 #include "features/Sampling.h"
 #include "kora/SchanAccess.h"
 #include "sampling/IreEventorCounterTable.h"
 #include "sflowaccel/SflowAccel.h"
+#include "uxo/DebugCounters.h"
 
 namespace KoraCounters {
 
@@ -34,6 +36,14 @@ class SflowAccelCounterControlSm : public FlexCounterControlSm {
    void forgetIntf( Nelto::IntfId const & intfId );
    void forgetIntfs();
 
+   struct Datagrams { // that a chip has sent in all
+      IreEventorCounter sent;
+      Uxo::Counters::FapInfo card{}; // whose debug counters say so
+
+      VEK_VALUE( Datagrams, sent, card );
+   };
+
+   Datagrams datagramsOf( IreEventorCounter const & sent ) const;
    void handleIreEventorCounter( IreEventorCounterKey const & key );
    void handleCountersCleared();
    void updateSflowAccelCounters( U64 samples, U64 datagrams );
@@ -42,12 +52,13 @@ class SflowAccelCounterControlSm : public FlexCounterControlSm {
    Vek::Ptr<Hardware::SflowAccel::Counters> sflowAccelTable_;
    Plinx::Hint const total_; // in there
    std::unordered_map<Nelto::IntfId, CounterKey> intfIdToCounterKey_;
-   std::unordered_map<FapId, std::optional<U64>> ireEventorCounterLastRead_; // none: an agent before may have known
+   Plinx::Map<IreEventorCounterKey, Datagrams> datagrams_;
    Vek::Ptr<Hardware::SflowAccel::Config const> const sflowAccelConfig_;
    Vek::Watch<Sflow::CounterConfig const> const sflowCounterConfig_;
    Vek::Watch<PPMapping const> const sflowAccelPPMapping_;
    Vek::Watch<IreEventorCounterTable const> const ireEventorCounterTable_;
    Vek::Watch<Hardware::Kora::Status const> const koraStatus_;
+   Vek::Ptr<Uxo::Counters::Status const> const cards_;
    Vek::Watch<Hardware::Kora::CoprocessorAssociatedInfo const> const chips_;
 };
 

@@ -6,6 +6,8 @@
 #include "sampling/SflowAccelCounterControlSm.h"
 #include "tests/flex/FeatureTest.h"
 #include "tests/flex/Published.h"
+#include "uxo/DebugCounters.h"
+#include "vimba/Vimba.h"
 
 namespace {
 
@@ -354,12 +356,37 @@ TEST_F( Accelerator, countsWhatRunningTotalsRiseBy ) {
    EXPECT_EQ( shown()[ 0 ], 13 );
 }
 
-// What a chip has sent in all was counted by the agent before this one, which began while nobody could ask the chip.
-TEST_F( Accelerator, countsNoDatagramTwice ) {
-   SflowAccelCounterControlSm const sm( status, common, eventors );
-   for( U64 const total : { 0, 100, 130 } )
-      eventors->ireEventorCounterIs( { { 1 }, total } );
-   EXPECT_EQ( shown()[ 1 ], 30 );
+// A chip's total lasts as long as its card, whoever looks at it, and whenever somebody can ask the chip at last.
+TEST_F( Accelerator, countsEachDatagramOnce ) {
+   auto const cards = entities->entityIs<Uxo::Counters::Status>( "hardware/kora/counter/debug/status" );
+   struct {
+      F64 card;
+      U64 total, shown;
+   } const cases[] = { { 1, 100, 100 }, { 1, 130, 130 }, { 2, 20, 150 }, { 3, 500, 650 } };
+   for( auto const & c : cases ) {
+      SflowAccelCounterControlSm const sm( status, common, eventors );
+      cards->fapInfoIs( { 1, c.card } );
+      for( U64 const total : { U64( 0 ), c.total } ) // the chip has just come
+         eventors->ireEventorCounterIs( { { 1 }, total } );
+      EXPECT_EQ( shown()[ 1 ], c.shown );
+      eventors->ireEventorCounterDel( { 1 } );
+   }
+}
+
+TEST( IreEventorCounters, countWhatTheirWriterDoes ) {
+   U64 const & written = Vimba::writer( "ireEventorCounterIs" );
+   U64 const & removed = Vimba::writer( "ireEventorCounterDel" );
+   U64 const & told = Vimba::writer( "ireEventorCounterNotify" );
+   U64 const before[] = { written, removed, told };
+   auto const table = Vek::make<IreEventorCounterTable>();
+   for( Hardware::Kora::FapId const fap : { 1, 1, 2 } )
+      table->ireEventorCounterIs( { { fap }, 5 } );
+   table->ireEventorCounterCommit( table->ireEventorCounter().entry( { 2 } ) );
+   table->ireEventorCounterDel( { 3 } ); // which isn't there
+   table->ireEventorCounterDelAll();
+   EXPECT_EQ( written - before[ 0 ], 4u );
+   EXPECT_EQ( removed - before[ 1 ], 3u );
+   EXPECT_EQ( told - before[ 2 ], 6u );
 }
 
 TEST_F( Accelerator, isNotMisledByAChipThatBeginsAnew ) {
