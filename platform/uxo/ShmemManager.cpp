@@ -2,16 +2,32 @@
 
 namespace Uxo::Counters {
 
+namespace {
+
+// By which a snapshot is found. Names that are too long for that are told apart by a number.
+Plinx::Text<64> keyOf( Vek::String const & name ) {
+   if( name.size() < 64 )
+      return name;
+   U64 number = 0;
+   for( char const letter : name )
+      number = Vek::mixed( number, static_cast<U64>( letter ) );
+   return name.substr( 0, 46 ) + '~' + Vek::hex( number );
+}
+
+} // namespace
+
 ShmemManager::ShmemManager( Vek::String const & path, U32 size, ShmemFileMode mode ) : size_( size ) {
    snapshots_.writerIs( path + "/snapshot", 0 );
    counts_.writerIs( path + "/count" );
    if( mode == keep_ && now().size == size && counts_.size() >= 2 * size )
       return;
-   for( ShmemSnapshot const & snapshot : snapshots_ )
-      snapshots_.del( snapshot.name );
+   for( ShmemSnapshot const & snapshot : snapshots_ ) // whoever looks for one waits until it goes with its counts
+      snapshots_.entry( snapshot.name );
    counts_.resize( 0 );
    if( !counts_.resize( 2 * size ) )
       size_ = 0;
+   for( ShmemSnapshot const & snapshot : snapshots_ )
+      snapshots_.del( snapshot.name );
    snapshots_.is( { .name = "", .size = size } ); // last: without it, nothing here is kept
 }
 
@@ -22,7 +38,7 @@ void ShmemManager::timestampIs( F64 timestamp ) {
 }
 
 U64 ShmemManager::valueAt( Vek::String const & snapshot, U32 index ) const {
-   auto const then = snapshots_.lookup( snapshot );
+   auto const then = snapshots_.lookup( keyOf( snapshot ) );
    return then ? counts_[ then->first + index ] : 0;
 }
 
@@ -46,9 +62,9 @@ void ShmemManager::doClear( U32 index ) {
 void ShmemManager::doSnapshotValue( Vek::String const & snapshot, U32 index ) {
    if( index >= size_ )
       return;
-   auto then = snapshots_.lookup( snapshot );
+   auto then = snapshots_.lookup( keyOf( snapshot ) );
    if( !then ) {
-      then = { .name = snapshot, .first = counts_.size(), .size = size_ };
+      then = { .name = keyOf( snapshot ), .first = counts_.size(), .size = size_ };
       if( !counts_.resize( then->first + size_ ) )
          return;
       snapshots_.is( *then );

@@ -5,7 +5,9 @@
 //  - Counts and snapshots outlive the agent and the ShmemManager, for the next one that keeps them.
 //  - Another process finds them under "KoraDebugCounters/<FAP>": all counts are in the array "count", and the table
 //    "snapshot" tells where the slots of each snapshot begin. The empty name stands for the counts as they are now.
-//    Who subtracts reads the snapshot's slot first, as the count may rise meanwhile.
+//    Who subtracts reads the snapshot's slot first, as the count may rise meanwhile, and looks at the table again: where
+//    the snapshot has gone, another card has come.
+//  - A level or a watermark has no value until it is read, and none again from its clear on.
 
 #include "kora/Ids.h"
 #include "plinx/Storage.h"
@@ -37,14 +39,18 @@ class ShmemManager : public Vek::Entity { // of one FAP
       return index >= size_ ? 0 : counts_[ index ] - ( snapshot.empty() ? 0 : valueAt( snapshot, index ) );
    }
 
+   bool hasValue( U32 index ) const { return index < size_ && counts_[ size_ + index ]; } // not for increments
+
    void doIncrement( U32 index, U64 value ) {
       if( index < size_ )
          counts_.data()[ index ] += value;
    }
 
    void doSet( U32 index, U64 value ) {
-      if( index < size_ )
-         counts_.data()[ index ] = value;
+      if( index >= size_ )
+         return;
+      counts_.data()[ index ] = value;
+      counts_.data()[ size_ + index ] = 1;
    }
 
    void doWatermark( U32 index, U64 value, bool minimum ) { // the first value stands as it is
@@ -68,7 +74,7 @@ class ShmemManager : public Vek::Entity { // of one FAP
 
    U32 size_; // 0 where there is no memory for them
    Plinx::Map<Plinx::Text<64>, ShmemSnapshot> snapshots_;
-   Plinx::Array<U64> counts_; // now; then 1 for each watermark that has a value; then the snapshots
+   Plinx::Array<U64> counts_; // now; then 1 for each level and watermark that has a value; then the snapshots
 };
 
 struct ShmemManagerDir : Vek::Entity {

@@ -3,6 +3,7 @@
 #include "tests/plinx/SharedRoot.h"
 
 #include <gtest/gtest.h>
+#include <thread>
 
 namespace {
 
@@ -104,6 +105,47 @@ TEST_F( DebugCounts, areThereForOtherProcesses ) {
    EXPECT_EQ( count[ 999 ], 31u );
    EXPECT_EQ( since( "agent" ), 21u );
    EXPECT_EQ( since( "recent" ), 1u );
+}
+
+// Another card comes while somebody reads what has been counted since the last clear.
+TEST_F( DebugCounts, neverShowAgainWhatWasCleared ) {
+   std::atomic<U64> reads, most = 0;
+   auto const read = [ & ]( std::stop_token const & end ) {
+      Plinx::ArrayReader<U64> count( Mem::root(), "KoraDebugCounters/3/count" );
+      Plinx::TableReader<Plinx::Text<64>, ShmemSnapshot> snapshot( Mem::root(), "KoraDebugCounters/3/snapshot" );
+      for( ; !end.stop_requested(); ++reads ) {
+         auto const then = snapshot.lookup( "clear" );
+         U64 const cleared = then ? count[ then->first ] : 0;
+         U64 const packets = count[ 0 ] - cleared;
+         if( snapshot.lookup( "clear" ) == then )
+            most = std::max( most.load(), packets );
+      }
+   };
+   for( U32 round = 0; round != 100 && most <= 5; ++round ) {
+      auto const counts = made( 5000, fresh_ );
+      counts->doIncrement( 0, 1'000'000 );
+      for( char const * const name : { "clear", "agent" } )
+         counts->doSnapshotValue( name, 0 );
+      counts->doIncrement( 0, 5 );
+      reads = 0;
+      std::jthread const reader( read );
+      while( reads < 10 )
+         std::this_thread::yield();
+      made( 5000, fresh_ );
+   }
+   EXPECT_EQ( most, 5u );
+}
+
+TEST_F( DebugCounts, tellSnapshotsApartByTheirWholeNames ) {
+   auto const counts = made( 1, fresh_ );
+   Vek::String const name( 63, 'n' );
+   for( char const * const end : { "", "1", "2" } ) {
+      counts->doSnapshotValue( name + end, 0 );
+      counts->doIncrement( 0, 10 );
+   }
+   EXPECT_EQ( counts->counter( name, 0 ), 30u );
+   EXPECT_EQ( counts->counter( name + "1", 0 ), 20u );
+   EXPECT_EQ( counts->counter( name + "2", 0 ), 10u );
 }
 
 } // namespace
