@@ -17,7 +17,7 @@ struct CliConfig : Requests {
 
 struct ConfigSnapshot : Vek::Entity {
    using Vek::Entity::Entity;
-   VEK_ATTR( F64, snapshotPeriod ); // seconds; 0 or infinite: never by itself
+   VEK_ATTR( F64, snapshotPeriod ); // seconds; infinite, 0 or less: never by itself
 };
 
 struct Config : Requests {

@@ -239,10 +239,15 @@ void CounterFetchSm::doPublishCounts() const {
       bool const isAway = !fapInfoDir_.has( fapId );
       for( Sum const & its : fap.revision->sums ) {
          VEK_TRACE( trace, 5, "CounterFetchSm::doPublishCounts ", its.counter.name );
+         if( isAway && its.counter.sink != internalDrop_ ) // drops may have been read before it left
+            continue;
          U64 sum = 0;
-         for( U32 const index : its.indexes )
+         bool known = true;
+         for( U32 const index : its.indexes ) {
             sum += counts->counter( its.counter.snapshot, index );
-         if( isAway && ( its.counter.sink != internalDrop_ || !sum ) ) // drops may have been read before it left
+            known &= its.counter.sink != mactCamEntries_ || counts->hasValue( index );
+         }
+         if( !known )
             continue;
          if( auto const & callback = specialDebugCounters_->callback[ its.counter.sink ] )
             callback( its.counter.name, fapId, sum, now );

@@ -36,7 +36,7 @@ CounterSnapshotSm::CounterSnapshotSm( Vek::String const & name, Vek::Ptr<ConfigS
 void CounterSnapshotSm::handleSnapshotPeriod() {
    VEK_TRACE( trace, 8, "CounterSnapshotSm::handleSnapshotPeriod ", name() );
    Vek::Seconds const period = snapshotConfig_->snapshotPeriod();
-   timer_.timeMinIs( period == 0 ? Vek::never : System::currentTime() + period );
+   timer_.timeMinIs( period > 0 ? System::currentTime() + period : Vek::never );
 }
 
 void CounterSnapshotSm::handleTimer() {

@@ -1,5 +1,6 @@
 #include "debug/SpecialCounters.h"
 
+#include <algorithm>
 #include <sstream>
 
 namespace KoraCounters {
@@ -96,10 +97,32 @@ void spellOut( Vek::String const & text, std::vector<Vek::String> & names ) {
 
 std::span<SpecialCounter const> specialCounters() { return table; }
 
+bool isTold( SpecialSink sink, FapRevMajor major ) {
+   return std::any_of( std::begin( table ), std::end( table ),
+      [ & ]( SpecialCounter const & its ) { return its.sink == sink && its.listOf( major ); } );
+}
+
+char const * SpecialCounter::listOf( FapRevMajor major ) const {
+   switch( major ) {
+   case majorArad_:
+   case majorAradPlus_:
+      return arad;
+   case majorJericho_:
+   case majorJerichoPlus_:
+      return jericho;
+   case majorQumranAx_:
+      return qumranAx;
+   case majorJericho2_:
+      return jericho2;
+   case majorJericho2c_:
+      return jericho2c == asJericho2 ? jericho2 : jericho2c;
+   default:
+      return none;
+   }
+}
+
 std::optional<std::vector<Vek::String>> SpecialCounter::counterList( FapRevision const & revision ) const {
-   char const * const its[] = { none, arad, arad, jericho, jericho, qumranAx, jericho2,
-      jericho2c == asJericho2 ? jericho2 : jericho2c, none, none };
-   char const * const list = its[ revision.majorRev ];
+   char const * const list = listOf( revision.majorRev );
    if( !list )
       return std::nullopt;
    std::vector<Vek::String> counters;

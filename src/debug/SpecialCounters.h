@@ -16,7 +16,7 @@ namespace KoraCounters {
 enum SpecialSink : U32 { // where a sum goes
    internalDrop_,
    rqpDiscards_,
-   mactCamEntries_,
+   mactCamEntries_, // a level: it has no value until it is read
    ecnMarks_,
    ipsecInput_,
    ireEventor_,
@@ -41,11 +41,15 @@ struct SpecialCounter {
    char const * jericho2;
    char const * jericho2c = asJericho2;
 
+   char const * listOf( Hardware::Kora::FapRevMajor major ) const;
+
    // The debug counters to add up on a chip of that revision.
    std::optional<std::vector<Vek::String>> counterList( Hardware::Kora::FapRevision const & revision ) const;
 };
 
 std::span<SpecialCounter const> specialCounters();
+
+bool isTold( SpecialSink sink, Hardware::Kora::FapRevMajor major ); // whether chips of that family have such a sum
 
 struct SpecialDebugCounters : Vek::Entity { // who takes the sums; all of a sink's go to one
    using Callback = std::function<void( Vek::String const & name, U32 fapId, U64 sum, Vek::Seconds time )>;

@@ -35,12 +35,16 @@ SpecialStatusPopulateSm::SpecialStatusPopulateSm( Vek::Ptr<FapInfoDir const> con
    : koraStatus_( koraStatus ),
      lemCounter_( lemCounter ),
      qosHwCounter_( qosHwCounter ),
+     ipsecEngineDebugCounter_( ipsecEngineDebugCounter ),
      ireEventorCounterTable_( ireEventorCounterTable ),
      fapIngressBwCounters_( fapIngressBwCounters ),
      status_( status, this,
         { { Uxo::Counters::Status::mactCamEntriesCountAttr, &SpecialStatusPopulateSm::handleMactCamEntries } } ),
      fapInfoDir_( fapInfoDir, this, &SpecialStatusPopulateSm::handleFapInfo ) {
    VEK_TRACE( specialTrace, 8, "SpecialStatusPopulateSm::handleInitialized" );
+   forgetMarksOfGoneChips(); // they went while there was no agent
+   for( IreEventorCounter const & its : ireEventorCounterTable->ireEventorCounter() )
+      handleIreEventorCounter( its.key.fapId );
    auto const take = [ & ]( SpecialSink sink, auto const & callback ) {
       specialDebugCounters->callback[ sink ] = [ callback ]( Vek::String const &, U32 fapId, U64 sum,
                                                   Vek::Seconds time ) { callback( fapId, sum, time ); };
@@ -70,11 +74,10 @@ SpecialStatusPopulateSm::SpecialStatusPopulateSm( Vek::Ptr<FapInfoDir const> con
 // ---- Sums ----
 
 void SpecialStatusPopulateSm::rqpDiscardsIs( U32 fapId, U64 sum, Vek::Seconds time ) {
-   if( sum == status_->rqpDiscardsCount( fapId ) )
+   if( sum <= status_->rqpDiscardsCount( fapId ) ) // it only grows, also when somebody clears the counters
       return;
    status_->rqpDiscardsCountIs( fapId, sum );
-   if( sum ) // else somebody has cleared them, or it's another card
-      status_->rqpDiscardsLastOccurredIs( fapId, time );
+   status_->rqpDiscardsLastOccurredIs( fapId, time );
 }
 
 void SpecialStatusPopulateSm::mactCamEntriesIs( U32 fapId, U64 sum, Vek::Seconds time ) {
@@ -111,8 +114,21 @@ void SpecialStatusPopulateSm::ingressBytesIs( U32 fapId, U32 core, U64 IngressBw
 void SpecialStatusPopulateSm::handleFapInfo( U32 fapId ) {
    VEK_TRACE( specialTrace, 8, "SpecialStatusPopulateSm::handleFapInfo fapId: ", fapId );
    handleMactCamEntries( fapId );
+   if( fapInfoDir_.has( fapId ) )
+      forgetCardOfAnotherFamily( fapId );
    handleFapEcnCounter( fapId );
    handleIreEventorCounter( fapId );
+}
+
+// What the chip that is there now doesn't count, nobody would ever replace.
+void SpecialStatusPopulateSm::forgetCardOfAnotherFamily( U32 fapId ) {
+   FapRevMajor const major = koraStatus_->fapRevision( fapId ).majorRev;
+   if( !isTold( mactCamEntries_, major ) )
+      status_->mactCamEntriesCountDel( fapId );
+   if( !isTold( ipsecInput_, major ) && ipsecEngineDebugCounter_ )
+      ipsecEngineDebugCounter_->ipsecEngineCounterDel( fapId );
+   if( !isTold( ireEventor_, major ) )
+      ireEventorCounterTable_->ireEventorCounterDel( { fapId } );
 }
 
 void SpecialStatusPopulateSm::handleMactCamEntries( U32 fapId ) {
@@ -134,17 +150,19 @@ void SpecialStatusPopulateSm::handleMactCamEntries( U32 fapId ) {
 
 void SpecialStatusPopulateSm::handleFapEcnCounter( U32 fapId ) {
    VEK_TRACE( specialTrace, 8, "SpecialStatusPopulateSm::handleFapEcnCounter fapId: ", fapId );
-   Vek::Seconds const now = Vek::System::currentTime();
-   if( fapInfoDir_.has( fapId ) ) {
-      ecnCounterIs( fapId, 0, now );
-      return;
-   }
+   if( fapInfoDir_.has( fapId ) )
+      ecnCounterIs( fapId, 0, Vek::System::currentTime() );
+   else
+      forgetMarksOfGoneChips();
+}
+
+void SpecialStatusPopulateSm::forgetMarksOfGoneChips() {
    for( auto const & [ sliceName, slice ] : qosHwCounter_->sliceHwCounter() ) {
       for( auto const & [ fapName, counter ] : slice->perChipCount() ) {
          FapId const its = koraStatus_->fapIdForFapName( fapName );
-         if( its.isNull() || its == fapId ) {
+         if( its.isNull() || !fapInfoDir_.has( its ) ) {
             slice->perChipCountDel( fapName );
-            slice->counterUpdateTimeIs( now );
+            slice->counterUpdateTimeIs( Vek::System::currentTime() );
          }
       }
       if( !slice->perChipCounts() )

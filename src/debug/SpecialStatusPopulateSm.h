@@ -29,6 +29,8 @@ class SpecialStatusPopulateSm : public Vek::Entity {
 
  private:
    void handleFapInfo( U32 fapId );
+   void forgetCardOfAnotherFamily( U32 fapId );
+   void forgetMarksOfGoneChips();
    void handleMactCamEntries( U32 fapId );
    void handleFapEcnCounter( U32 fapId );
    void handleIreEventorCounter( U32 fapId );
@@ -41,6 +43,7 @@ class SpecialStatusPopulateSm : public Vek::Entity {
    Vek::Ptr<Hardware::Kora::Status const> const koraStatus_;
    Vek::Ptr<Hardware::Kora::L3Counters::LemCounter> const lemCounter_;
    Vek::Ptr<Qos::HwCounter> const qosHwCounter_;
+   Vek::Ptr<KoraLibCounters::IpsecEngineDebugCounter> const ipsecEngineDebugCounter_; // null without such engines
    Vek::Ptr<IreEventorCounterTable> const ireEventorCounterTable_;
    Vek::Ptr<Hardware::Kora::FapIngressBwCounter> const fapIngressBwCounters_;
    std::set<U32> lemFull_; // FAPs

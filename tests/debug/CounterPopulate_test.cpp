@@ -176,4 +176,9 @@ TEST( BlockNames, AreKnownOnEveryRevisionThatUsesThem ) {
                << row.blockName << " on " << revision;
 }
 
+TEST( SpecialCounters, haveNoListOfFamiliesToCome ) {
+   for( SpecialCounter const & counter : specialCounters() )
+      EXPECT_FALSE( counter.counterList( { FapRevMajor( Hardware::Kora::majorQumran2a_ + 1 ) } ) ) << counter.name;
+}
+
 } // namespace

@@ -5,6 +5,7 @@
 #include "kora/Config.h"
 #include "kora/Tables.h"
 #include "koracounters/DebugDescriptors.h"
+#include "koracounters/IpsecEngineDebugCounter.h"
 #include "mem/Mem.h"
 #include "sampling/IreEventorCounterTable.h"
 #include "sim/DebugRegisters.h"
@@ -291,19 +292,25 @@ TEST_F( DebugCounters, haveASnapshotOfEachName ) {
    EXPECT_EQ( count( "IngrReplFifoDrop" ), 59u );
 }
 
-// New discards are seen at once, however many there had been before somebody cleared them.
-TEST_F( DebugCounters, tellOfDiscardsSinceTheLastClear ) {
+// The most discards that there were between two clears, and when that was reached.
+TEST_F( DebugCounters, tellOfMoreDiscardsThanEver ) {
    start( FapRevision::fapRevAradB1() );
    poll();
+   struct {
+      U32 discards;
+      bool cleared; // before
+      U64 count;
+   } const cases[] = { { 5, false, 5 }, { 4, false, 9 }, { 0, false, 9 }, { 7, true, 9 }, { 5, false, 12 } };
+   U64 before = 0;
    Vek::Seconds last = 0;
-   for( U64 const discards : { 100, 7, 0, 7 } ) {
-      sw.chip( 0 )->countInc( debugRegister( sw, 0, "RqpDiscardPacketCtr" ), discards );
+   for( auto const & c : cases ) {
+      if( c.cleared )
+         request( "clear" );
+      sw.chip( 0 )->countInc( debugRegister( sw, 0, "RqpDiscardPacketCtr" ), c.discards );
       poll();
-      EXPECT_EQ( status->rqpDiscardsCount( 0 ), discards );
-      Vek::Seconds const time = status->rqpDiscardsLastOccurred( 0 );
-      EXPECT_EQ( time > last, discards > 0 );
-      last = time;
-      request( "clear" );
+      EXPECT_EQ( status->rqpDiscardsCount( 0 ), c.count );
+      Vek::Seconds const time = std::exchange( last, status->rqpDiscardsLastOccurred( 0 ) );
+      EXPECT_EQ( last > time, c.count > std::exchange( before, c.count ) );
    }
 }
 
@@ -331,6 +338,89 @@ TEST_F( DebugCounters, showWhatTheyMeanToOthers ) {
    EXPECT_TRUE( ecn->sliceHwCounter( "Linecard0" ) );
    EXPECT_FALSE( sampled->ireEventorCounterHas( { 6 } ) );
    poll();
+   sw.card( 3, FapRevision::fapRevJerichoB0() );
+   poll();
+   EXPECT_TRUE( ecn->sliceHwCounter( "Linecard3" ) );
+   sw.stop();
+   sw.pull( 3 ); // while there is no agent
+   start( FapRevision::fapRevJericho2B0() );
+   EXPECT_FALSE( ecn->sliceHwCounter( "Linecard3" ) );
+   EXPECT_TRUE( ecn->sliceHwCounter( "Linecard0" ) );
+   EXPECT_FALSE( sampled->ireEventorCounterHas( { 6 } ) );
+}
+
+// How full it is, is known once the chip has said so. What the next card doesn't count goes with the former one.
+TEST_F( DebugCounters, tellWhetherTheMacTableIsFull ) {
+   std::vector<Vek::String> logs;
+   Vek::LogHandle::sinkIs( [ & ]( Vek::String const & id, auto, auto const & ) { logs.push_back( id ); } );
+   auto const isFull = [ & ] {
+      return sw.entity<Hardware::Kora::L3Counters::LemCounter>( "hardware/kora/l3/counter/lem" )->lemOverflow();
+   };
+   sw.supports( FapRevision::fapRevJericho2B0() );
+   sw.status()->ipsecSupportedIs( true );
+   start( FapRevision::fapRevQumranAxA0() );
+   Plinx::TableReader<U32, KoraLibCounters::IpsecEngineCounter> encrypted(
+      Mem::root(), "hardware/kora/fap/counters/ipsec/ipsecEngineCounter" );
+   registerIs( "Ppdb_b0LemCamEntriesCnt", { 32 } );
+   poll( 2 );
+   EXPECT_TRUE( isFull() );
+   EXPECT_TRUE( encrypted.lookup( 0 ) );
+   sw.chip( 0 )->errorIs( debugRegister( sw, 0, "Ppdb_b0LemCamEntriesCnt" ), 1, 1 );
+   request( "clear" );
+   poll( 2 ); // the first one misses that register
+   EXPECT_TRUE( isFull() );
+   EXPECT_EQ( logs.size(), 1u );
+   for( bool const agentIsAway : { false, true } ) {
+      if( agentIsAway ) {
+         sw.pull( 0 );
+         sw.card( 0, FapRevision::fapRevQumranAxA0() );
+         registerIs( "Ppdb_b0LemCamEntriesCnt", { 32 } );
+         poll( 3 );
+         EXPECT_TRUE( isFull() );
+         sw.stop();
+      }
+      sw.pull( 0 );
+      sw.card( 0, FapRevision::fapRevJericho2B0() ); // whose table has room for all
+      if( agentIsAway )
+         sw.start( KoraCounters::agentFactory );
+      poll();
+      EXPECT_FALSE( isFull() );
+      EXPECT_FALSE( encrypted.lookup( 0 ) );
+   }
+}
+
+// What the next card drops is new, also if nobody can ask it for a while after its first poll.
+TEST_F( DebugCounters, addTheDropsOfTheNextCard ) {
+   start( FapRevision::fapRevQumranAxB0() );
+   auto const drop = [ & ]( U64 packets ) {
+      sw.chip( 0 )->countInc( debugRegister( sw, 0, "Ecgm0CgmMulticastDataBuffersDrop" ), packets );
+      poll( 2 );
+   };
+   poll();
+   drop( 200 );
+   sw.pull( 0 );
+   poll();
+   sw.card( 0, FapRevision::fapRevQumranAxB0() );
+   for( U64 const last = status->pollCount(); status->pollCount() == last; )
+      sw.run( 0.01 );
+   sw.run( 0.01 ); // it is answered, and nobody has looked yet
+   sw.coprocessorIs( 0, false );
+   poll( 2 );
+   drop( 300 );
+   sw.coprocessorIs( 0, true );
+   poll( 2 );
+   Plinx::TableReader<InternalDrop::InternalDropKey, InternalDrop::InternalDropEntry> sums(
+      Mem::root(), "hardware/counter/internalDrop/KoraCounters/internalDrop" );
+   EXPECT_EQ( sums.lookup( { "McastDataBuffersDropCtr", 0 } )->drops.count, 500u );
+}
+
+TEST_F( DebugCounters, areSnapshottedByTheClockForPeriodsThatEnd ) {
+   for( F64 const period : { -1.0, -Vek::never } )
+      config->snapshotIs( Vek::text( period ) )->snapshotPeriodIs( period );
+   start( FapRevision::fapRevQumran2aB1() );
+   poll();
+   for( auto const & [ name, its ] : status->snapshot() )
+      EXPECT_EQ( its->timestampSnapshot(), 0 ) << name;
 }
 
 } // namespace
