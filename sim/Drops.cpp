@@ -34,7 +34,8 @@ Drops::Drops( Switch & itsSwitch, U32 seed )
    : Traffic( itsSwitch, seed ),
      status_( switch_.status(), this, { { Status::portMapVersionNumberAttr, &Drops::handlePortMap, true } } ),
      polls_( switch_.entity<Uxo::Counters::Status>( "hardware/kora/counter/debug/status" ), this,
-        { { Uxo::Counters::Status::fetchCountAttr, &Drops::handleFetchCount } } ) {}
+        { { Uxo::Counters::Status::pollCountAttr, &Drops::handlePollCount },
+           { Uxo::Counters::Status::fetchCountAttr, &Drops::handleFetchCount } } ) {}
 
 U64 Drops::left( Register const & its ) {
    std::vector<U32> const words = its.chip->words( its.place );
@@ -64,11 +65,18 @@ void Drops::send( U32 bursts, U32 ) {
    }
 }
 
+void Drops::handlePollCount() {
+   asked_.clear();
+   for( auto const & [ key, its ] : registers_ )
+      if( its.chip && switch_.isServed( key.first ) )
+         asked_.insert( key.first );
+}
+
 void Drops::handleFetchCount() {
    for( auto & [ key, its ] : registers_ ) {
       if( !its.chip )
          continue;
-      if( switch_.isServed( key.first ) )
+      if( switch_.isServed( key.first ) || asked_.contains( key.first ) )
          for( Row const & row : rows ) // also those that this family doesn't count
             sums_.try_emplace( { key.first, row.reason } );
       U64 const before = std::exchange( its.held, left( its ) );

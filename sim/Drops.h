@@ -44,6 +44,7 @@ class Drops : public Traffic {
    void handlePortMap();
    void takeNewChips();
    void begin( Key const & key, Register & its );
+   void handlePollCount();
    void handleFetchCount();
    void drop( Register & its, U64 packets );
    void countedInc( Key const & key, Register & its, U64 packets );
@@ -55,6 +56,7 @@ class Drops : public Traffic {
 
    std::map<Key, Register> registers_;
    std::map<Key, U64> sums_; // of all chips that have been there
+   std::set<FapId> asked_;   // in the last poll
    Vek::Watch<Hardware::Kora::Status const> const status_;
    Vek::Watch<Uxo::Counters::Status const> const polls_;
 };

@@ -239,8 +239,8 @@ void CounterFetchSm::doPublishCounts() const {
       bool const isAway = !fapInfoDir_.has( fapId );
       for( Sum const & its : fap.revision->sums ) {
          VEK_TRACE( trace, 5, "CounterFetchSm::doPublishCounts ", its.counter.name );
-         if( isAway && its.counter.sink != internalDrop_ ) // drops may have been read before it left
-            continue;
+         if( isAway && ( its.counter.sink != internalDrop_ || fap.scrubbed.empty() ) )
+            continue; // but drops may have been read before it left, or none since its card came
          U64 sum = 0;
          bool known = true;
          for( U32 const index : its.indexes ) {
