@@ -97,13 +97,6 @@ class CounterPublisher final : public PublishedCounters {
    }
 
    // For keys that name an interface: everything that it counts.
-   void deleteCountersOnIntf( Nelto::IntfId const & intfId ) {
-      forEachKey( [ & ]( Key const & key ) {
-         if( key.intfId == intfId )
-            deleteCounterEntry( key );
-      } );
-   }
-
    void clearCountersOnIntf( Nelto::IntfId const & intfId ) {
       forEachKey( [ & ]( Key const & key ) {
          if( key.intfId == intfId )

@@ -4,7 +4,7 @@
 
 namespace KoraCounters {
 
-using Hardware::Kora::Counters::CounterEngineUtils;
+using Hardware::Kora::CounterEngineStatus;
 
 Vek::Trace FlexCounterControlSm::baseTrace( "FlexCounterControlSm" );
 
@@ -25,8 +25,8 @@ void FlexCounterControlSm::handleInitialized( std::vector<FeatureId> const & fea
    features_ = features;
    toldFeatures_.writerIs( "KoraCounters/toldFeatures" );
    toldFeatures_.resize( 8 * sizeof( Features ) );
-   enabledFeatures_ = nowEnabled();
-   Features const gone = toldFeatures_[ features_.front() ] & ~enabledFeatures_;
+   enabledFeatures_ = publishedFeatures();
+   Features const gone = toldFeatures_[ features.front() ] & ~enabledFeatures_;
    tell( enabledFeatures_ );
    if( gone ) {
       counterMemoryInitializedIs( true ); // as the last agent had it
@@ -34,26 +34,22 @@ void FlexCounterControlSm::handleInitialized( std::vector<FeatureId> const & fea
    }
 }
 
-bool FlexCounterControlSm::isEnabled( FeatureId feature ) const {
+FlexCounterControlSm::Features FlexCounterControlSm::publishedFeatures() const {
+   Features all = 0;
    if( counterEngineStatus_->featuresValid() )
-      return CounterEngineUtils::isFeatureEnabled( *counterEngineStatus_.get(), feature );
-   for( U32 machine = 0; machine != toldFeatures_.size(); ++machine )
-      if( toldFeatures_[ machine ] >> feature & 1 )
-         return true;
-   return false;
-}
-
-FlexCounterControlSm::Features FlexCounterControlSm::nowEnabled() const {
-   Features enabled = 0;
-   for( FeatureId const feature : features_ )
-      enabled |= Features{ isEnabled( feature ) } << feature;
-   return enabled;
+      for( auto const & [ source, allocation ] : counterEngineStatus_->sourceAllocationInfo() )
+         for( FeatureId const feature : allocation->featureId() )
+            all |= Features{ 1 } << feature;
+   else
+      for( U32 machine = 0; machine != toldFeatures_.size(); ++machine )
+         all |= toldFeatures_[ machine ];
+   return all;
 }
 
 void FlexCounterControlSm::handleFeatures() {
    if( !counterEngineStatus_->featuresValid() )
       return;
-   Features const before = std::exchange( enabledFeatures_, nowEnabled() );
+   Features const before = std::exchange( enabledFeatures_, publishedFeatures() );
    tell( before ^ enabledFeatures_ );
 }
 

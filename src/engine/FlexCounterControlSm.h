@@ -22,6 +22,8 @@
 //    updateCounters(): table_.counterInc( key, { ... }, hints( fap, counterHwAddr ).counts );
 //    pollerFactory():  the machine, with the tables' paths and a function that tells an object's counts
 //
+// Who counts by interface asks flex/KnownIntfs.h which ones there are and whose a VLAN is.
+//
 // What the base takes care of:
 //  - handleInitialized() comes last in a constructor, since a feature that already counts is enabled in there.
 //  - An address comes from a chip, a key map from another agent. What stands for nothing is traced and dropped; should
@@ -35,8 +37,6 @@
 #include "features/Bridging.h"
 #include "flexcounters/CounterPublisher.h"
 #include "kora/CounterEngineUtils.h"
-
-#include <bit>
 
 namespace KoraCounters {
 
@@ -73,11 +73,16 @@ class FlexCounterControlSm : public Vek::Entity {
 
    void isPublished( Uxo::FlexCounter::PublishedCounters & counters ) { published_.push_back( &counters ); }
 
-   // As published; while that changes, as before. Features that come or go together do so for everybody, and then the
-   // machines are told of one after the other.
-   bool isEnabled( FeatureId feature ) const;
+   // Any machine's, as published; while that changes, as before. Features that come or go together do so at once, before
+   // the machine is told of one after the other.
+   bool isEnabled( FeatureId feature ) const { return enabledFeatures_ >> feature & 1; }
 
-   U32 enabledFeatures() const { return static_cast<U32>( std::popcount( enabledFeatures_ ) ); } // of this machine
+   U32 enabledFeatures() const { // of this machine
+      U32 count = 0;
+      for( FeatureId const feature : features_ )
+         count += isEnabled( feature );
+      return count;
+   }
 
    bool counterMemoryInitialized() const { return counterMemoryInitialized_; }
 
@@ -116,26 +121,25 @@ class FlexCounterControlSm : public Vek::Entity {
    }
 
  private:
-   using CounterEngineStatus = Hardware::Kora::CounterEngineStatus;
    using Features = U64; // a bit for each
 
    static Vek::Trace baseTrace;
 
    void handleFeatures();
    void tell( Features changed );
-   Features nowEnabled() const;
+   Features publishedFeatures() const;
    void handleClearCountersRequest();
 
    Vek::Trace const & trace_;
    Vek::Ptr<FlexCounterCommonSmInfo> const commonSmInfo_;
    std::vector<Uxo::FlexCounter::PublishedCounters *> published_;
    bool counterMemoryInitialized_ = false;
-   std::vector<FeatureId> features_;
-   Features enabledFeatures_ = 0;
+   std::vector<FeatureId> features_;     // of this machine
+   Features enabledFeatures_ = 0;        // of all
    Plinx::Array<Features> toldFeatures_; // of each machine, under its first one: those that it hasn't finished with
    static constexpr U32 numHints = 1 << 14; // any number does
    std::vector<Hints> const hints_ = std::vector<Hints>( numHints );
-   Vek::Watch<CounterEngineStatus const> const counterEngineStatus_;
+   Vek::Watch<Hardware::Kora::CounterEngineStatus const> const counterEngineStatus_;
    Vek::Watch<ClearCountersRequest const> const clearCountersRequest_;
 };
 

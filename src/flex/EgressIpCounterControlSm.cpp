@@ -124,7 +124,7 @@ void EgressIpCounterControlSm::clearCounters( Vek::String const & intfName ) {
 void EgressIpCounterControlSm::handleIntfStatus( IntfId const & intfId ) {
    VEK_TRACE( trace, 1, "handleIntfStatus intfId: ", intfId );
    if( !knownIntfs_->intfHas( intfId ) )
-      ipFlexCounters_.deleteCountersOnIntf( intfId );
+      deleteCounters( ipFlexCounters_, intfId );
 }
 
 } // namespace KoraCounters

@@ -14,6 +14,11 @@ namespace {
 Vek::Trace trace( "IpCountersSm" );
 }
 
+void deleteCounters( IpFlexCounters & counters, IntfId const & intfId ) {
+   for( IpCounterType const type : { none_, ip1_, ip2_, mpls_ } )
+      counters.deleteCounterEntry( { intfId, type } );
+}
+
 IpCounterControlSm::IpCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
    Vek::Ptr<FlexCounterCommonSmInfo> const & common, Vek::Ptr<VlanCommonCountersHelper> const & commonCountersHelper,
    Vek::Ptr<Bridging::HwEnabled> const & bridgingHwEnabled, Vek::Ptr<KnownIntfs const> const & knownIntfs )
@@ -133,8 +138,8 @@ void IpCounterControlSm::handleIntfStatus( IntfId const & intfId ) {
    VEK_TRACE( trace, 1, "handleIntfStatus intfId: ", intfId );
    if( isThere( intfId ) )
       return;
-   ipFlexCounters_.deleteCountersOnIntf( intfId );
-   l3IpFlexCounters_.deleteCountersOnIntf( intfId );
+   deleteCounters( ipFlexCounters_, intfId );
+   deleteCounters( l3IpFlexCounters_, intfId );
    mplsInterfaceIngressCounters_.deleteCounterEntry( intfId );
 }
 

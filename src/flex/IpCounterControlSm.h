@@ -17,6 +17,8 @@ struct IpCounterKey {
 
 using IpFlexCounters = CounterPublisher<IpCounterKey>;
 
+void deleteCounters( IpFlexCounters & counters, Nelto::IntfId const & intfId ); // of all types
+
 class IpCounterControlSm : public FlexCounterControlSm {
  public:
    IpCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,

@@ -53,10 +53,12 @@ void VlanTcCounterControlSm::handleL3Index( Nelto::IntfId const & intfId ) {
    VEK_TRACE( trace, 1, "handleL3Index intfId:", intfId, " l3Id: ", l3Id );
    if( !counterMemoryInitialized() )
       VEK_TRACE( trace, 3, "handleL3Index VlanTcIngress counter feature is not initialzed!" );
-   else if( knownIntfs_->intfHas( intfId ) )
-      vlanTcCountersHelper_.clearCountersOnIntf( intfId );
    else
-      vlanTcCountersHelper_.deleteCountersOnIntf( intfId );
+      for( U8 trafficClass = 0; trafficClass != 8; ++trafficClass )
+         if( knownIntfs_->intfHas( intfId ) )
+            vlanTcCountersHelper_.clearCounterEntry( { intfId, trafficClass } );
+         else
+            vlanTcCountersHelper_.deleteCounterEntry( { intfId, trafficClass } );
 }
 
 void VlanTcCounterControlSm::clearCounters( Vek::String const & intfName ) {

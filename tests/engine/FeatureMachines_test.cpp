@@ -11,8 +11,7 @@ namespace KoraCounters {
 namespace {
 
 struct Machine : FlexCounterControlSm {
-   Machine( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
-      std::initializer_list<FeatureId> features )
+   Machine( Vek::Ptr<CounterEngineStatus const> const & status, std::initializer_list<FeatureId> features )
       : FlexCounterControlSm( status, Vek::make<FlexCounterCommonSmInfo>() ) {
       handleInitialized( features );
    }
