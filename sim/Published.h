@@ -6,6 +6,21 @@
 
 namespace Sim {
 
+// An object goes from two tables, from either one first, and sometimes a while before the other.
+template<class Go, class GoToo>
+void inEitherOrder( Switch & sw, U32 chance, Go const & go, GoToo const & goToo ) {
+   if( chance & 1 )
+      goToo();
+   else
+      go();
+   if( chance & 2 )
+      sw.run( 3 );
+   if( chance & 1 )
+      go();
+   else
+      goToo();
+}
+
 class PublishedTraffic : public FlexTraffic { // what has counted nothing isn't seen
  public:
    using FlexTraffic::FlexTraffic;
@@ -15,6 +30,13 @@ class PublishedTraffic : public FlexTraffic { // what has counted nothing isn't 
    } // that is what the command line offers for all of them
    void handleClear() override { beginAnew( "all" ); }
 
+   void handleOthers() override { // who tells one after the other
+      for( Vek::String const & object : objects() ) {
+         configure( object, true );
+         switch_.run( 0.1 * below( 2 ) );
+      }
+   }
+
    Shown shown() const override {
       Shown all = FlexTraffic::shown();
       std::erase_if( all, []( auto const & its ) { return its.second == Numbers( its.second.size() ); } );
@@ -23,6 +45,11 @@ class PublishedTraffic : public FlexTraffic { // what has counted nothing isn't 
 
  protected:
    bool keepsLast( FeatureId ) const override { return false; }
+
+   void tellAnew( Vek::String const & object ) override {
+      configure( object, true );
+      passTime();
+   }
 
    void requestClear( Vek::String const & ) override {}
 

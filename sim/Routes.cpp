@@ -23,12 +23,15 @@ void MplsRoutes::configure( Vek::String const & route, bool there ) {
 void MulticastRoutes::configure( Vek::String const & route, bool there ) {
    FlexCounters::CounterIndex const index = std::stoul( route.substr( 6 ) );
    auto const active = switch_.table<FlexCounters::CounterKeyTable>( "hardware/kora/ipv4Mcast/activecounterkeys" );
-   if( there )
+   auto const keyIsThere = [ & ] {
+      keyIs<Hardware::Kora::CounterHwKeyMapTable>(
+         "hardware/kora/ipv4Mcast/counterkeyinfo", { numberOf( route ), FapId::anyFap() }, index, there );
+   };
+   if( there ) {
       active->counterKeyIs( { index } );
-   keyIs<Hardware::Kora::CounterHwKeyMapTable>(
-      "hardware/kora/ipv4Mcast/counterkeyinfo", { numberOf( route ), FapId::anyFap() }, index, there );
-   if( !there )
-      active->counterKeyDel( index );
+      keyIsThere();
+   } else
+      inEitherOrder( switch_, below( 4 ), keyIsThere, [ & ] { active->counterKeyDel( index ); } );
 }
 
 } // namespace Sim

@@ -12,24 +12,32 @@ using Tunnel::TunnelTable::TunnelId;
 namespace {
 
 // What leaves through the tunnel is counted under that number, on each FAP.
-void tunnelIs( Switch const & sw, U32 number, CounterIndex index, bool there ) {
+void tunnelIsThere( Switch const & sw, U32 number, CounterIndex index ) {
+   sw.table<CounterKeyTable>( "hardware/counter/tunnel/activecounterkeys" )->counterKeyIs( { index } );
    auto const keys = sw.table<CounterHwKeyMapTable>( "hardware/kora/tunnel/counterkeyinfo" );
-   auto const active = sw.table<CounterKeyTable>( "hardware/counter/tunnel/activecounterkeys" );
-   if( there )
-      active->counterKeyIs( { index } );
    for( U32 fap = 0; fap != sw.status()->maxFapsInSystem(); ++fap )
-      if( there )
-         keys->entryIs( { { number, fap }, index } );
-      else
-         keys->entryDel( { number, fap } );
-   if( !there )
-      active->counterKeyDel( index );
+      keys->entryIs( { { number, fap }, index } );
+}
+
+void tunnelGoes( Switch & sw, U32 number, CounterIndex index, U32 chance ) {
+   inEitherOrder(
+      sw, chance,
+      [ & ] {
+         auto const keys = sw.table<CounterHwKeyMapTable>( "hardware/kora/tunnel/counterkeyinfo" );
+         for( U32 fap = 0; fap != sw.status()->maxFapsInSystem(); ++fap )
+            keys->entryDel( { number, fap } );
+      },
+      [ & ] { sw.table<CounterKeyTable>( "hardware/counter/tunnel/activecounterkeys" )->counterKeyDel( index ); } );
 }
 
 } // namespace
 
 void EgressTunnels::configure( Vek::String const & tunnel, bool there ) {
-   tunnelIs( switch_, numberOf( tunnel ), std::stoul( tunnel.substr( 7 ) ), there );
+   CounterIndex const index = std::stoul( tunnel.substr( 7 ) );
+   if( there )
+      tunnelIsThere( switch_, numberOf( tunnel ), index );
+   else
+      tunnelGoes( switch_, numberOf( tunnel ), index, below( 4 ) );
 }
 
 // ---- Policies ----
@@ -41,22 +49,24 @@ void Policies::configure( Vek::String const & policy, bool there ) {
    auto const selection =
       switch_.entity<SrTePolicy::PolicySelectionInput>( "te/segmentrouting/srtepolicy/allpolicy" );
    auto const policies = switch_.table<SrTePolicy::TunnelIdToPolicyKey>( "srTePolicy/tunnelIdToPolicyKey" );
-   if( there )
+   TunnelId const tunnels[] = { 1000 + 2 * id, 1001 + 2 * id }; // by core; plain ones have lower numbers
+   if( there ) {
       ids->policyIdIs( key, id );
-   for( U32 const core : { 0, 1 } ) {
-      TunnelId const tunnel = 1000 + 2 * id + core; // plain ones have lower numbers
-      if( there ) {
-         selection->policyIdForTunnelIs( tunnel, id );
-         policies->policyKeyIs( { tunnel, key } );
+      for( U32 const core : { 0, 1 } ) {
+         selection->policyIdForTunnelIs( tunnels[ core ], id );
+         policies->policyKeyIs( { tunnels[ core ], key } );
+         tunnelIsThere( switch_, *address( policy, 0, 0, core ), tunnels[ core ].value() );
       }
-      tunnelIs( switch_, *address( policy, 0, 0, core ), tunnel.value(), there );
-      if( !there ) {
-         selection->policyIdForTunnelDel( tunnel );
-         policies->policyKeyDel( tunnel );
-      }
+      return;
    }
-   if( !there )
-      ids->policyIdDel( key );
+   auto const tunnelsGo = [ & ] {
+      for( U32 const core : { 0, 1 } ) {
+         tunnelGoes( switch_, *address( policy, 0, 0, core ), tunnels[ core ].value(), below( 4 ) );
+         selection->policyIdForTunnelDel( tunnels[ core ] );
+         policies->policyKeyDel( tunnels[ core ] );
+      }
+   };
+   inEitherOrder( switch_, below( 4 ), tunnelsGo, [ & ] { ids->policyIdDel( key ); } );
 }
 
 void Policies::clear( Vek::String const & what ) {
@@ -102,9 +112,12 @@ void GreTunnels::configure( Vek::String const & tunnel, bool there ) {
       keys->greTunnelIntfCounterHwKeyMapEntryIs( { key, tunnel } );
    else
       keys->greTunnelIntfCounterHwKeyMapEntryDel( key );
-   tunnelIs( switch_, numberOf( tunnel ),
-      TunnelId::convertToTunnelValue( Tunnel::TunnelTable::greTunnelIntf_, std::stoul( tunnel.substr( 6 ) ) ),
-      there );
+   CounterIndex const index =
+      TunnelId::convertToTunnelValue( Tunnel::TunnelTable::greTunnelIntf_, std::stoul( tunnel.substr( 6 ) ) );
+   if( there )
+      tunnelIsThere( switch_, numberOf( tunnel ), index );
+   else
+      tunnelGoes( switch_, numberOf( tunnel ), index, below( 4 ) );
    switch_.entity<Interface::TunnelIntfConfigDir>( "interface/config/tunnel/intf" )
       ->intfConfigIs( tunnel, there ? Vek::make<Interface::EthPhyIntfConfig>() : nullptr );
    switch_.entity<Interface::TunnelIntfStatusDir>( "interface/status/tunnel/intf" )
@@ -132,11 +145,16 @@ void Vteps::configure( Vek::String const & vtep, bool there ) {
       intfs->vxlanHwStatusIs( "Vxlan1", Vek::make<Vxlan::VxlanHwStatus>() );
    if( there )
       intfs->vxlanHwStatus( "Vxlan1" )->vtepToVlanListIs( addressOf( vtep ) );
-   for( U8 const type : { 1, 2 } )
-      keyIs<Hardware::Kora::VtepDecapCounterHwKeyMapTable>( "hardware/kora/counter/vtepDecap/counterkeymap/config",
-         { numberOf( vtep ), type }, addressOf( vtep ), there );
-   if( !there )
-      intfs->vxlanHwStatus( "Vxlan1" )->vtepToVlanListDel( addressOf( vtep ) );
+   auto const keysAre = [ & ] {
+      for( U8 const type : { 1, 2 } )
+         keyIs<Hardware::Kora::VtepDecapCounterHwKeyMapTable>( "hardware/kora/counter/vtepDecap/counterkeymap/config",
+            { numberOf( vtep ), type }, addressOf( vtep ), there );
+   };
+   if( there )
+      keysAre();
+   else
+      inEitherOrder( switch_, below( 4 ), keysAre,
+         [ & ] { intfs->vxlanHwStatus( "Vxlan1" )->vtepToVlanListDel( addressOf( vtep ) ); } );
 }
 
 std::optional<U32> Vteps::address( Vek::String const & vtep, U32 column, FapId fap, U32 ) const {

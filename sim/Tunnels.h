@@ -47,6 +47,10 @@ class GreTunnels : public IntfTraffic { // "Tunnel7"
  private:
    Vek::String someObject() override { return Vek::format( "Tunnel%u", 1 + below( 5 ) ); }
    void configure( Vek::String const & tunnel, bool there ) override;
+   void tellAnew( Vek::String const & tunnel ) override {
+      configure( tunnel, true );
+      passTime();
+   }
    bool keepsLast( FeatureId ) const override { return false; }
    std::optional<U32> address( Vek::String const & tunnel, U32, FapId, U32 ) const override {
       return numberOf( tunnel );

@@ -17,11 +17,10 @@ Ipv4McastCounterControlSm::Ipv4McastCounterControlSm(
    : FlexCounterControlSm( status, common, trace ),
      rateCounterTable_(
         mountTable<RateCounterTable>( common->entityManager(), "counter/ipv4Mcast/rate", VekPlinx::writer ) ),
-     counterKeyMap_( common->entityManager(), "hardware/kora/ipv4Mcast/counterkeyinfo" ),
+     counterKeys_( common->entityManager(),
+        { "hardware/kora/ipv4Mcast/counterkeyinfo", "hardware/kora/ipv4Mcast/activecounterkeys" }, trace, 3,
+        [ this ]( CounterIndex counterKey ) { deleteCounterEntry( counterKey ); } ),
      mcastVrfConfig_( entity<Routing::Multicast::Fib::VrfConfig const>( "routing/multicast/vrf/config" ) ),
-     activeCounterKeyTable_( mountTable<CounterKeyTable>( common->entityManager(),
-                                "hardware/kora/ipv4Mcast/activecounterkeys", VekPlinx::notified ),
-        this, { { CounterKeyTable::counterKeyAttr, &Ipv4McastCounterControlSm::handleActiveCounterKeyUpdate } } ),
      clearConfig_( entity<ClearConfig const>( "hardware/counter/ipv4Mcast/clear/config" ), this,
         { { ClearConfig::clearCountersRequestAttr,
            &Ipv4McastCounterControlSm::handleClearCountersOnMrouteRequest } } ),
@@ -37,8 +36,8 @@ void Ipv4McastCounterControlSm::updateCounters(
    if( !counterMemoryInitialized() )
       FLIT( defaultFlitloggerHandle, "Ipv4McastCounterControlSm:: Counter table does not exist for featureId ",
          U32{ Ipv4Mcast_ } );
-   else if( auto const counterKey = counterKeyMap_.object( { counterHwAddr, FapId::anyFap() }, its.object ) )
-      mrouteCounters_.updateCounterEntry( *counterKey, { packets, octets }, its.counts );
+   else if( auto const counterKey = counterKeys_.object( { counterHwAddr, FapId::anyFap() }, its.object ) )
+      counterKeys_.count( mrouteCounters_, *counterKey, PacketsAndOctets{ packets, octets }, its.counts );
    else
       VEK_TRACE( trace, 7, "updateCounters PD->PI mapping not found for counterHwAddr ", counterHwAddr );
 }
@@ -49,6 +48,7 @@ void Ipv4McastCounterControlSm::setupCounterMemory() {
    FLIT( defaultFlitloggerHandle, "Ipv4McastCounterControlSm:: setting up counter memory for featureId ",
       U32{ Ipv4Mcast_ } );
    FlexCounterControlSm::setupCounterMemory();
+   counterKeys_.start();
    removeStaleCounters();
    ratesTime_ = 0;
 }
@@ -56,37 +56,30 @@ void Ipv4McastCounterControlSm::setupCounterMemory() {
 void Ipv4McastCounterControlSm::cleanupCounterMemory() {
    FLIT( defaultFlitloggerHandle, "Ipv4McastCounterControlSm:: cleaning up counter memory for featureId ",
       U32{ Ipv4Mcast_ } );
-   FlexCounterControlSm::cleanupCounterMemory();
+   counterKeys_.stop();
    rateCounterTable_->rateDelAll();
    rated_.clear();
+   FlexCounterControlSm::cleanupCounterMemory();
 }
 
 void Ipv4McastCounterControlSm::removeStaleCounters() { // of routes that went while there was no agent
    VEK_TRACE( trace, 3, "removeStaleCounters" );
    FLIT( defaultFlitloggerHandle, "Ipv4McastCounterControlSm:: removing stale counters for featureId ",
       U32{ Ipv4Mcast_ } );
-   auto const active = activeCounterKeyTable_ ? wholeKeys( activeCounterKeyTable_->counterKey() ) : std::nullopt;
-   if( active )
-      mrouteCounters_.forEachKey( [ & ]( CounterIndex counterKey ) {
-         if( active->contains( counterKey ) )
-            return;
-         VEK_TRACE( trace, 6, "removeStaleCounters deleting stale counter with key ", counterKey );
-         deleteCounterEntry( counterKey );
-      } );
+   for( CounterIndex const counterKey : keysOf( mrouteCounters_ ) ) {
+      if( counterKeys_.isListed( counterKey ) )
+         continue;
+      VEK_TRACE( trace, 6, "removeStaleCounters deleting stale counter with key ", counterKey );
+      counterKeys_.handleListed( counterKey );
+   }
 }
 
-void Ipv4McastCounterControlSm::handleActiveCounterKeyUpdate( CounterIndex const & counterKey ) {
-   VEK_TRACE( trace, 3, "handleActiveCounterKeyUpdate counterKey: ", counterKey );
-   if( !counterMemoryInitialized() || activeCounterKeyTable_->counterKeyHas( counterKey ) )
-      return;
-   VEK_TRACE( trace, 6, "handleActiveCounterKeyUpdate deleting counter with key ", counterKey );
-   deleteCounterEntry( counterKey );
-}
-
+// The counter goes last: by it the next agent knows what is left.
 void Ipv4McastCounterControlSm::deleteCounterEntry( CounterIndex counterKey ) {
-   mrouteCounters_.deleteCounterEntry( counterKey );
+   VEK_TRACE( trace, 6, "handleActiveCounterKeyUpdate deleting counter with key ", counterKey );
    rateCounterTable_->rateDel( counterKey );
    rated_.erase( counterKey );
+   mrouteCounters_.deleteCounterEntry( counterKey );
 }
 
 // ---- Rates and clears ----

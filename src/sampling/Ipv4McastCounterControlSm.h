@@ -3,7 +3,7 @@
 
 #include "engine/FlexCounterControlSm.h"
 #include "features/Routing.h"
-#include "flex/KeyMap.h"
+#include "flex/ActiveCounterKeys.h"
 #include "flexcounters/ClearConfig.h"
 
 namespace KoraCounters {
@@ -18,7 +18,6 @@ class Ipv4McastCounterControlSm : public FlexCounterControlSm {
 
  private:
    using CounterIndex = FlexCounters::CounterIndex;
-   using CounterKeyTable = FlexCounters::CounterKeyTable;
    using ClearConfig = Uxo::FlexCounter::Ipv4McastCliClearConfig;
 
    static constexpr Vek::Seconds pollingPeriod = 5;
@@ -28,16 +27,14 @@ class Ipv4McastCounterControlSm : public FlexCounterControlSm {
    void updateRates();
    void removeStaleCounters();
    void deleteCounterEntry( CounterIndex counterKey );
-   void handleActiveCounterKeyUpdate( CounterIndex const & counterKey );
    void handleClearCountersOnMrouteRequest( CounterIndex const & counterKey );
 
    CounterPublisher<CounterIndex> mrouteCounters_{ "counter/ipv4Mcast" };
    Vek::Ptr<FlexCounters::RateCounterTable> const rateCounterTable_;
    std::unordered_map<CounterIndex, FlexCounters::PacketsAndOctets> rated_; // the totals that the rates include
    Vek::Seconds ratesTime_ = 0;
-   KeyMap<Hardware::Kora::CounterHwKeyMapTable> const counterKeyMap_;
+   ActiveCounterKeys counterKeys_;
    Vek::Ptr<Routing::Multicast::Fib::VrfConfig const> const mcastVrfConfig_;
-   Vek::Watch<CounterKeyTable const> const activeCounterKeyTable_;
    Vek::Watch<ClearConfig const> const clearConfig_;
    Vek::Timer updateRatesTimer_;
 };

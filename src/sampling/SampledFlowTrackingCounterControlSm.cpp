@@ -13,7 +13,10 @@ SampledFlowTrackingCounterControlSm::SampledFlowTrackingCounterControlSm(
    Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
    Vek::Ptr<FlexCounterCommonSmInfo> const & common )
    : FlexCounterControlSm( status, common, trace ),
-     counterKeyMap_( common->entityManager(), "hardware/kora/counter/sampledFlowTracking/counterkeymap" ),
+     counterKeyMap_(
+        common->entityManager(), "hardware/kora/counter/sampledFlowTracking/counterkeymap",
+        [ this ]( IpFlowKey const & flowKey ) { flowCounters_.deleteCounterEntry( flowKey ); },
+        [ this ]( IpFlowKey const & flowKey ) { return mayHold( hoFlowStatus_->hoFlow(), flowKey ); } ),
      hoFlowStatus_( mountTable<HoFlowStatus>(
                        common->entityManager(), "flowtracking/sampled/hwOffload/status", VekPlinx::notified ),
         this, { { HoFlowStatus::hoFlowAttr, &SampledFlowTrackingCounterControlSm::handleHoFlow } } ) {
@@ -31,23 +34,22 @@ void SampledFlowTrackingCounterControlSm::updateCounters(
    CounterHwKey const hwKey{ counterHwAddr, fap };
    auto const & its = hints( fap, counterHwAddr );
    if( auto const flow = counterKeyMap_.object( hwKey, its.object ) )
-      flowCounters_.updateCounterEntry( flow->flowKey, { packets, octets, flow->intfId, now_ }, its.counts );
+      counterKeyMap_.count(
+         flowCounters_, flow->flowKey, FlowCounts{ packets, octets, flow->intfId, now_ }, its.counts );
    else
       VEK_TRACE( trace, 6, "updateCounters No Sampled flow trackimg keymap entry for hwKey: ", hwKey );
 }
 
 void SampledFlowTrackingCounterControlSm::setupCounterMemory() {
    FlexCounterControlSm::setupCounterMemory();
-   if( auto const offloaded = wholeKeys( hoFlowStatus_->hoFlow() ) ) // others went while there was no agent
-      flowCounters_.forEachKey( [ & ]( IpFlowKey const & flowKey ) {
-         if( !offloaded->contains( flowKey ) )
-            flowCounters_.deleteCounterEntry( flowKey );
-      } );
+   counterKeyMap_.start();
+   for( IpFlowKey const & flowKey : keysOf( flowCounters_ ) ) // others went while there was no agent
+      counterKeyMap_.handleListed( flowKey );
 }
 
-void SampledFlowTrackingCounterControlSm::handleHoFlow( IpFlowKey const & flowKey ) {
-   if( !hoFlowStatus_->hoFlowHas( flowKey ) )
-      flowCounters_.deleteCounterEntry( flowKey );
+void SampledFlowTrackingCounterControlSm::cleanupCounterMemory() {
+   counterKeyMap_.stop();
+   FlexCounterControlSm::cleanupCounterMemory();
 }
 
 } // namespace KoraCounters

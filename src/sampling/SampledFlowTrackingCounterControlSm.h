@@ -4,7 +4,7 @@
 
 #include "engine/FlexCounterControlSm.h"
 #include "features/Sampling.h"
-#include "flex/KeyMap.h"
+#include "flex/KeyMapFollower.h"
 
 namespace KoraCounters {
 
@@ -35,12 +35,13 @@ class SampledFlowTrackingCounterControlSm : public FlexCounterControlSm {
 
    void countersDone() override { now_ = 0; }
    void setupCounterMemory() override;
+   void cleanupCounterMemory() override;
    void clearCounters( Vek::String const & ) override {}
-   void handleHoFlow( FlowTracking::IpFlowKey const & flowKey );
+   void handleHoFlow( FlowTracking::IpFlowKey const & flowKey ) { counterKeyMap_.handleListed( flowKey ); }
 
    CounterPublisher<FlowTracking::IpFlowKey, FlowCounts> flowCounters_{ "counter/sampledFlowTracking", 16384 };
    F64 now_ = 0; // UTC, while counts are told; then 0
-   KeyMap<Hardware::Kora::SampFlowTrackCounterHwKeyMapTable> const counterKeyMap_;
+   KeyMapFollower<Hardware::Kora::SampFlowTrackCounterHwKeyMapTable> counterKeyMap_;
    Vek::Watch<HoFlowStatus const> const hoFlowStatus_;
 };
 

@@ -3,6 +3,7 @@
 namespace KoraCounters {
 
 using FlexCounters::DecapGroup_;
+using FlexCounters::PacketsAndOctets;
 using Nelto::IpGenAddr;
 
 namespace {
@@ -21,8 +22,8 @@ DecapGroupCounterControlSm::DecapGroupCounterControlSm(
    Vek::Ptr<FlexCounterCommonSmInfo> const & common )
    : FlexCounterControlSm( status, common, trace ),
      counterKeyMap_( common->entityManager(), "hardware/kora/counter/decapGroup/counterkeymap", trace,
-        "handleCounterKeyMapConfig", "DecapGroup", " decapIp: ", this,
-        &DecapGroupCounterControlSm::handleDecapIpGone ),
+        "handleCounterKeyMapConfig",
+        " decapIp: ", [ this ]( IpGenAddr const & decapIp ) { decapGroupCounters_.deleteCounterEntry( decapIp ); } ),
      countersClearConfig_( entity<ClearConfig const>( "hardware/counter/decapGroup/clear/config" ), this,
         { { ClearConfig::clearCountersRequestAttr, &DecapGroupCounterControlSm::handleClearCountersRequest } } ) {
    isPublished( decapGroupCounters_ );
@@ -31,7 +32,7 @@ DecapGroupCounterControlSm::DecapGroupCounterControlSm(
 
 void DecapGroupCounterControlSm::setupCounterMemory() {
    FlexCounterControlSm::setupCounterMemory();
-   counterKeyMap_.start();
+   counterKeyMap_.start( keysOf( decapGroupCounters_ ) );
 }
 
 void DecapGroupCounterControlSm::cleanupCounterMemory() {
@@ -50,7 +51,7 @@ void DecapGroupCounterControlSm::updateCounters(
    U8 const ptrType = fapGeneratesInLifIndexCounterPtrs( commonSmInfo()->koraStatus()->fapType( fap ) ) ? 1 : 2;
    auto const & its = hints( fap, counterHwAddr );
    if( auto const decapIp = counterKeyMap_.object( { counterHwAddr, ptrType }, its.object ) )
-      decapGroupCounters_.updateCounterEntry( *decapIp, { packets, octets }, its.counts );
+      counterKeyMap_.count( decapGroupCounters_, *decapIp, PacketsAndOctets{ packets, octets }, its.counts );
    else
       VEK_TRACE( trace, 2, "updateCounters DecapIp not found for counterAddress: ", counterHwAddr );
 }

@@ -21,7 +21,6 @@ class DecapGroupCounterControlSm : public FlexCounterControlSm {
    void setupCounterMemory() override;
    void cleanupCounterMemory() override;
    void clearCounters( Vek::String const & intfName ) override;
-   void handleDecapIpGone( Nelto::IpGenAddr const & decapIp ) { decapGroupCounters_.deleteCounterEntry( decapIp ); }
    void handleClearCountersRequest( Nelto::IpGenAddr const & decapIp );
 
    CounterPublisher<Nelto::IpGenAddr> decapGroupCounters_{ "counter/decapGroup" };

@@ -25,12 +25,14 @@ EgressTunnelCounterControlSm::EgressTunnelCounterControlSm(
    Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
    Vek::Ptr<FlexCounterCommonSmInfo> const & common )
    : FlexCounterControlSm( status, common, trace ),
-     counterKeys_( common->entityManager(), trace, this, &EgressTunnelCounterControlSm::handleTunnelGone ),
+     counterKeys_( common->entityManager(), trace, 1,
+        [ this ]( CounterIndex index ) { tunnelCounters_.deleteCounterEntry( index ); } ),
      tunnelIdToPolicyKey_( mountTable<TunnelIdToPolicyKey>(
         common->entityManager(), "srTePolicy/tunnelIdToPolicyKey", VekPlinx::reader ) ),
      policyKeyToIdMap_( entity<PolicyKeyToIdMap const>( "te/segmentrouting/srtepolicy/policykeyidmap" ), this,
         { { PolicyKeyToIdMap::policyIdAttr, &EgressTunnelCounterControlSm::handlePolicy } } ),
-     policySelectionInput_( entity<PolicySelectionInput const>( "te/segmentrouting/srtepolicy/allpolicy" ) ),
+     policySelectionInput_( entity<PolicySelectionInput const>( "te/segmentrouting/srtepolicy/allpolicy" ), this,
+        { { PolicySelectionInput::policyIdForTunnelAttr, &EgressTunnelCounterControlSm::handlePolicyTunnels } } ),
      vxlanHwStatusDir_( entity<Vxlan::VxlanHwStatusDir const>( "vxlan/hardware/status" ) ),
      vxlanHwHerVtepStatusDir_(
         entity<Uxo::VXLAN::UxoVxlanHwHerVtepStatusDir const>( "hardware/kora/tunnel/vxlan/herVtepStatus" ) ),
@@ -57,19 +59,24 @@ void EgressTunnelCounterControlSm::setupCounterMemory() {
    removeStaleCounters();
 }
 
+void EgressTunnelCounterControlSm::cleanupCounterMemory() {
+   counterKeys_.stop();
+   FlexCounterControlSm::cleanupCounterMemory();
+}
+
 void EgressTunnelCounterControlSm::removeStaleCounters() { // of what went while nothing was counted
    VEK_TRACE( trace, 1, "removeStaleCounters" );
+   counterKeys_.start( keysOf( tunnelCounters_ ) );
    policyCounters_.forEachKey( [ this ]( PolicyKey const & policyKey ) { handlePolicy( policyKey ); } );
-   if( auto const inUse = counterKeys_.inUse() )
-      tunnelCounters_.forEachKey( [ & ]( CounterIndex index ) {
-         if( !inUse->contains( index ) )
-            tunnelCounters_.deleteCounterEntry( index );
-      } );
 }
 
 void EgressTunnelCounterControlSm::handlePolicy( PolicyKey const & policyKey ) { // came or went
-   if( policyKeyToIdMap_ && !policyKeyToIdMap_->policyIdHas( policyKey ) )
+   if( !isPolicy( policyKey ) )
       policyCounters_.deleteCounterEntry( policyKey );
+}
+
+bool EgressTunnelCounterControlSm::isPolicy( PolicyKey const & policyKey ) const {
+   return !policyKeyToIdMap_ || policyKeyToIdMap_->policyIdHas( policyKey );
 }
 
 void EgressTunnelCounterControlSm::updateCounters(
@@ -82,7 +89,7 @@ void EgressTunnelCounterControlSm::updateCounters(
       return;
    }
    auto const & its = hints( fap, counterHwAddr );
-   auto const index = counterKeys_.counterIndex( { counterHwAddr, fap }, its.object );
+   auto const index = counterKeys_.object( { counterHwAddr, fap }, its.object );
    if( !index ) {
       FLIT( defaultFlitloggerHandle, "EgressTunnelCounterControlSm:: entry not found for counterHwAddr ",
          counterHwAddr, " fapId ", fap );
@@ -91,13 +98,14 @@ void EgressTunnelCounterControlSm::updateCounters(
       return;
    }
    PacketsAndOctets const counts{ packets, correctedOctets( feature, fap, packets, octets ) };
-   tunnelCounters_.updateCounterEntry( *index, counts, its.counts );
+   counterKeys_.count( tunnelCounters_, *index, counts, its.counts );
    if( !TunnelCounterKeys::isTunnelId( *index ) ) {
       FLIT( defaultFlitloggerHandle, "EgressTunnelCounterControlSm:: Invalid counterKey ", *index );
       VEK_TRACE( trace, 3, "EgressTunnelCounterControlSm:: Invalid counterKey ", *index );
    } else if( tunnelIdToPolicyKey_ && tunnelIdToPolicyKey_->policyKey().size() )
       if( auto const policy = tunnelIdToPolicyKey_->policyKey().lookup( *index ) )
-         policyCounters_.updateCounterEntry( policy->policyKey, counts );
+         if( !policyCounters_.updateKnownEntry( policy->policyKey, counts ) && isPolicy( policy->policyKey ) )
+            policyCounters_.updateCounterEntry( policy->policyKey, counts );
 }
 
 // ---- Clears ----
@@ -124,8 +132,7 @@ void EgressTunnelCounterControlSm::handleClearCountersOnPolicyRequest( PolicyKey
    VEK_TRACE( trace, 1, "handleClearCountersOnPolicyRequest policyKey: ", policyKey );
    if( !policyClearConfig_->policyClearRequestHas( policyKey ) )
       return;
-   for( TunnelId const tunnelId : tunnelIdsForPolicy( policyKey, policyKeyToIdMap_.get(), policySelectionInput_ ) )
-      tunnelCounters_.clearCounterEntry( tunnelId.value() );
+   clearTunnels( policyKey );
    policyCounters_.clearCounterEntry( policyKey );
 }
 
@@ -135,10 +142,18 @@ void EgressTunnelCounterControlSm::handleClearAllPolicyCountersRequest() {
       return;
    if( policyKeyToIdMap_ )
       for( auto const & [ policyKey, id ] : policyKeyToIdMap_->policyId() )
-         for( TunnelId const tunnelId :
-            tunnelIdsForPolicy( policyKey, policyKeyToIdMap_.get(), policySelectionInput_ ) )
-            tunnelCounters_.clearCounterEntry( tunnelId.value() );
+         clearTunnels( policyKey );
    policyCounters_.clearAllCounters();
+}
+
+void EgressTunnelCounterControlSm::clearTunnels( PolicyKey const & policyKey ) { // that carry the policy now
+   if( !policySelectionInput_ || !policyKeyToIdMap_ || !policyKeyToIdMap_->policyIdHas( policyKey ) )
+      return;
+   if( policyTunnels_.empty() ) // once for many policies
+      for( auto const & [ tunnelId, policyId ] : policySelectionInput_->policyIdForTunnel() )
+         policyTunnels_[ policyId ].insert( tunnelId );
+   for( TunnelId const tunnelId : policyTunnels_[ policyKeyToIdMap_->policyId( policyKey ) ] )
+      tunnelCounters_.clearCounterEntry( tunnelId.value() );
 }
 
 void EgressTunnelCounterControlSm::handleClearCountersOnVtepRequest( IpGenAddr const & vtep ) {

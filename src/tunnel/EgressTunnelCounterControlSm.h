@@ -23,23 +23,27 @@ class EgressTunnelCounterControlSm : public FlexCounterControlSm {
    using PolicyCliClearConfig = SrTePolicy::Counters::PolicyCliClearConfig;
 
    void setupCounterMemory() override;
+   void cleanupCounterMemory() override;
    void removeStaleCounters();
-   void handleTunnelGone( CounterIndex index ) { tunnelCounters_.deleteCounterEntry( index ); }
    void handlePolicy( SrTePolicy::PolicyKey const & policyKey );
+   void handlePolicyTunnels() { policyTunnels_.clear(); }
+   bool isPolicy( SrTePolicy::PolicyKey const & policyKey ) const;
 
    void clearCounters( Vek::String const & intfName ) override;
    void handleClearCountersOnTunnelRequest( Uxo::FlexCounter::TunnelCounterKey const & tunnelCounterKey );
    void handleClearCountersOnPolicyRequest( SrTePolicy::PolicyKey const & policyKey );
    void handleClearAllPolicyCountersRequest();
+   void clearTunnels( SrTePolicy::PolicyKey const & policyKey );
    void handleClearCountersOnVtepRequest( Nelto::IpGenAddr const & vtep );
 
    CounterPublisher<CounterIndex> tunnelCounters_{ "counter/tunnel" };
    CounterPublisher<SrTePolicy::PolicyKey> policyCounters_{ "srTePolicy/policyCounterTable/policyCounter",
       "srTePolicy/policyCounterTable/policySnapshot", 128 };
-   TunnelCounterKeys const counterKeys_;
+   TunnelCounterKeys counterKeys_;
    Vek::Ptr<SrTePolicy::TunnelIdToPolicyKey const> const tunnelIdToPolicyKey_;
    Vek::Watch<SrTePolicy::PolicyKeyToIdMap const> const policyKeyToIdMap_;
-   Vek::Ptr<SrTePolicy::PolicySelectionInput const> const policySelectionInput_;
+   Vek::Watch<SrTePolicy::PolicySelectionInput const> const policySelectionInput_;
+   std::map<U32, std::set<SrTePolicy::TunnelId>> policyTunnels_; // by policy id; empty: to be made anew
    Vek::Ptr<Vxlan::VxlanHwStatusDir const> const vxlanHwStatusDir_;
    Vek::Ptr<Uxo::VXLAN::UxoVxlanHwHerVtepStatusDir const> const vxlanHwHerVtepStatusDir_;
    Vek::Watch<TunnelCliClearConfig const> const clearConfig_;

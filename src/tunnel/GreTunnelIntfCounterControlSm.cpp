@@ -4,6 +4,7 @@ namespace KoraCounters {
 
 using namespace FlexCounters;
 using Nelto::IntfId;
+using Tunnel::TunnelTable::TunnelId;
 
 namespace {
 Vek::Trace trace( "GreTunnelIntfCounterControlSm" );
@@ -15,9 +16,14 @@ GreTunnelIntfCounterControlSm::GreTunnelIntfCounterControlSm(
    : PolledFeatureSm( status, common, trace ),
      greTunnelIntfAllFapsCounterInfo_( "KoraCounters/greTunnelIntfAllFapsCounterInfo", 256 ),
      ingressCounterKeyMap_( common->entityManager(), "hardware/kora/counter/gretunnelintf/ingress/counterkeymap",
-        trace, "handleIngressCounterKeyMapConfig", "GreTunnelInterface", " intfId: ", this,
-        &GreTunnelIntfCounterControlSm::handleIntfGone ),
-     egressCounterKeys_( common->entityManager(), trace, this, &GreTunnelIntfCounterControlSm::handleTunnelGone ) {
+        trace, "handleIngressCounterKeyMapConfig", " intfId: ",
+        [ this ]( IntfId const & intfId ) {
+           removeCounter( { intfId, false } );
+        } ),
+     egressCounterKeys_( common->entityManager(), trace, 3, [ this ]( CounterIndex index ) {
+        if( IntfId const & intfId = tunnelIntfId( index ); intfId != IntfId() )
+           removeCounter( { intfId, true } );
+     } ) {
    handleInitialized( { GreTunnelIntfIngress_, GreTunnelIntfEgress_ } );
 }
 
@@ -35,19 +41,24 @@ void GreTunnelIntfCounterControlSm::updateCounters(
    traceCounts( 9, feature, fap, core, counterHwAddr, packets, octets );
    auto const & its = hints( fap, counterHwAddr );
    GreTunnelIntfCounterKey key{ {}, feature == GreTunnelIntfEgress_ };
+   CounterIndex const * index = nullptr;
    if( feature == GreTunnelIntfIngress_ ) {
       if( auto const intfId = ingressCounterKeyMap_.object( { counterHwAddr, FapId::anyFap() }, its.object ) )
          key.intfId = *intfId;
    } else {
       VEK_ASSERT( feature == GreTunnelIntfEgress_, "unrecognized featureID in CRPS entry: ", feature );
-      if( auto const index = egressCounterKeys_.counterIndex( { counterHwAddr, fap }, its.object ) )
+      index = egressCounterKeys_.object( { counterHwAddr, fap }, its.object );
+      if( index )
          key.intfId = tunnelIntfId( *index );
    }
    if( key.intfId == IntfId() )
       return;
    VEK_TRACE( trace, 9, "updateGreTunnelIntfCounterEntry intfId:", key.intfId, " egressPkt:", key.egressPkt,
       " packets:", packets, " octets:", octets );
-   greTunnelIntfAllFapsCounterInfo_.counterInc( key, { packets, octets }, its.counts );
+   PacketsAndOctets const counts{ packets, octets };
+   if( !greTunnelIntfAllFapsCounterInfo_.knownCounterInc( key, counts, its.counts )
+      && ( index ? egressCounterKeys_.begins( *index ) : ingressCounterKeyMap_.begins( key.intfId ) ) )
+      greTunnelIntfAllFapsCounterInfo_.counterInc( key, counts );
 }
 
 // ---- What is published ----
@@ -61,8 +72,22 @@ Vek::Ptr<UxoCounters::GreTunnelIntfCountersSm> GreTunnelIntfCounterControlSm::po
 }
 
 void GreTunnelIntfCounterControlSm::handlePollerMade() {
-   ingressCounterKeyMap_.start();
-   removeStaleCounters();
+   std::vector<IntfId> in;
+   std::vector<CounterIndex> out;
+   greTunnelIntfAllFapsCounterInfo_.forEachKey( [ & ]( GreTunnelIntfCounterKey const & key ) {
+      if( key.egressPkt )
+         out.push_back( TunnelId::convertToTunnelValue(
+            Tunnel::TunnelTable::greTunnelIntf_, Nelto::numberAfter( "Tunnel", key.intfId ) ) );
+      else
+         in.push_back( key.intfId );
+   } );
+   ingressCounterKeyMap_.start( in );
+   egressCounterKeys_.start( out );
+}
+
+void GreTunnelIntfCounterControlSm::handlePollerGone() {
+   ingressCounterKeyMap_.stop();
+   egressCounterKeys_.stop();
 }
 
 std::optional<UxoCounters::GreTunnelIntfCountersSm::Polled> GreTunnelIntfCounterControlSm::intfStats(
@@ -75,25 +100,6 @@ std::optional<UxoCounters::GreTunnelIntfCountersSm::Polled> GreTunnelIntfCounter
 }
 
 // ---- Interfaces that go ----
-
-void GreTunnelIntfCounterControlSm::removeStaleCounters() { // that went while nothing was counted
-   auto const inUse = egressCounterKeys_.inUse();
-   if( !inUse )
-      return;
-   std::set<IntfId> intfIds;
-   for( CounterIndex const index : *inUse )
-      intfIds.insert( tunnelIntfId( index ) );
-   greTunnelIntfAllFapsCounterInfo_.forEachKey( [ & ]( GreTunnelIntfCounterKey const & key ) {
-      if( key.egressPkt && !intfIds.contains( key.intfId ) )
-         removeCounter( key );
-   } );
-}
-
-void GreTunnelIntfCounterControlSm::handleIntfGone( IntfId const & intfId ) { removeCounter( { intfId, false } ); }
-
-void GreTunnelIntfCounterControlSm::handleTunnelGone( CounterIndex index ) {
-   removeCounter( { tunnelIntfId( index ), true } );
-}
 
 // The interface may still be there, and be counted under another key.
 void GreTunnelIntfCounterControlSm::removeCounter( GreTunnelIntfCounterKey const & key ) {

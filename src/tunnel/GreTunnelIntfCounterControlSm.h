@@ -21,18 +21,15 @@ class GreTunnelIntfCounterControlSm : public PolledFeatureSm<UxoCounters::GreTun
  private:
    Vek::Ptr<UxoCounters::GreTunnelIntfCountersSm> pollerFactory() override;
    void handlePollerMade() override;
-   void handlePollerGone() override { ingressCounterKeyMap_.stop(); }
+   void handlePollerGone() override;
    std::optional<UxoCounters::GreTunnelIntfCountersSm::Polled> intfStats( Nelto::IntfId const & intfId ) const;
 
    Nelto::IntfId const & tunnelIntfId( FlexCounters::CounterIndex index ); // empty for other tunnels
-   void removeStaleCounters();
-   void handleIntfGone( Nelto::IntfId const & intfId );
-   void handleTunnelGone( FlexCounters::CounterIndex index );
    void removeCounter( GreTunnelIntfCounterKey const & key );
 
    IntfCountTable greTunnelIntfAllFapsCounterInfo_;
    KeyMapMirror<Hardware::Kora::GreTunnelIntfCounterHwKeyMapTable> ingressCounterKeyMap_;
-   TunnelCounterKeys const egressCounterKeys_;
+   TunnelCounterKeys egressCounterKeys_;
 
    struct Name {
       FlexCounters::CounterIndex index = ~0ull;

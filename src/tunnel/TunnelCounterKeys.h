@@ -1,32 +1,17 @@
 #pragma once
-// Which tunnel a counter of packets that leave stands for. Two tables of other agents tell: one by counter address and
-// FAP, one of the tunnels that are to be counted whatever the chips do at the moment.
-//
-// What users rely on:
-//  - The owner is told of a tunnel whose counts are to go: it is in neither table any more, or has left the second one.
-//  - Nobody takes counts away for damage: a tunnel that it hides isn't told, and inUse() gives none meanwhile.
+// Which tunnel a counter of packets that leave stands for, by its address and FAP.
 
 #include "features/Routing.h"
-#include "flex/KeyMap.h"
-#include "flexcounters/Tables.h"
-
-#include <set>
+#include "flex/ActiveCounterKeys.h"
 
 namespace KoraCounters {
 
-class TunnelCounterKeys {
- public:
-   using CounterIndex = FlexCounters::CounterIndex;
-
-   template<class Owner>
-   TunnelCounterKeys( Vek::Ptr<Keldo::EntityManager const> const & entities, Vek::Trace const & trace, Owner * owner,
-      void ( Owner::*gone )( CounterIndex ) )
-      : TunnelCounterKeys( entities, trace, [ owner, gone ]( CounterIndex index ) { ( owner->*gone )( index ); } ) {}
-
-   // Null: none. Else it holds until the next call.
-   CounterIndex const * counterIndex( CounterHwKey const & key, Plinx::Hint const & hint = {} ) const;
-
-   std::optional<std::set<CounterIndex>> inUse() const;
+struct TunnelCounterKeys : ActiveCounterKeys {
+   TunnelCounterKeys( Vek::Ptr<Keldo::EntityManager const> const & entities, Vek::Trace const & trace, U32 level,
+      std::function<void( CounterIndex const & )> const & gone )
+      : ActiveCounterKeys( entities,
+         { "hardware/kora/tunnel/counterkeyinfo", "hardware/counter/tunnel/activecounterkeys" }, trace, level,
+         gone ) {}
 
    static bool isTunnelId( CounterIndex index ) { return index <= Tunnel::TunnelTable::TunnelId::bounds.max; }
 
@@ -34,24 +19,6 @@ class TunnelCounterKeys {
    static std::optional<Tunnel::TunnelTable::TunnelId> tunnelId( CounterIndex index ) {
       return isTunnelId( index ) ? std::optional<Tunnel::TunnelTable::TunnelId>( index ) : std::nullopt;
    }
-
- private:
-   using KeyMapTable = Hardware::Kora::CounterHwKeyMapTable;
-   using CounterKeyTable = FlexCounters::CounterKeyTable;
-
-   TunnelCounterKeys( Vek::Ptr<Keldo::EntityManager const> const & entities, Vek::Trace const & trace,
-      std::function<void( CounterIndex )> const & gone );
-
-   void handleCounterKeyMapUpdate( CounterHwKey const & key );
-   void handleActiveCounterKeyUpdate( CounterIndex const & index );
-   bool tunnelCounterKeyIsActive( CounterIndex index ) const;
-
-   Vek::Trace const & trace_;
-   std::function<void( CounterIndex )> const gone_;
-   std::unordered_map<CounterHwKey, CounterIndex> shadow_; // what the first table held last
-   mutable KeyMapTable::Entry entry_;                      // the last one looked up
-   Vek::Watch<KeyMapTable const> const counterKeyMapTable_;
-   Vek::Watch<CounterKeyTable const> const activeCounterKeyTable_;
 };
 
 } // namespace KoraCounters

@@ -1,5 +1,7 @@
 #include "tunnel/VtepDecapCounterControlSm.h"
 
+#include "env/Env.h"
+
 namespace KoraCounters {
 
 using FlexCounters::VtepDecap_;
@@ -10,21 +12,19 @@ namespace {
 Vek::Trace trace( "VtepDecapCounterControlSm" );
 }
 
-VtepDecapCounterAddr::VtepDecapCounterAddr( U32 address, Hardware::Kora::FapType fapType ) {
-   if( fapGeneratesInLifIndexCounterPtrs( fapType ) ) {
-      key = { address >> 2 & 0x1fff, 1 };
-      decapType = address & 1 ? drop_ : address & 2 ? known_ : unknown_;
-   } else {
-      key = { address / 3, 2 };
-      decapType = std::array{ known_, unknown_, drop_ }[ address % 3 ];
-   }
+U32 VtepDecapCounterAddr::buildCounterAddr( U16 inLifIndex, U8 knownBitVal, U8 dropBitVal ) {
+   VEK_ASSERT( inSimulation() );
+   return ( inLifIndex << 2 & 0x7ffc ) | ( knownBitVal & 1 ) << 1 | ( dropBitVal & 1 );
 }
 
 VtepDecapCounterControlSm::VtepDecapCounterControlSm(
    Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
    Vek::Ptr<FlexCounterCommonSmInfo> const & common )
    : FlexCounterControlSm( status, common, trace ),
-     counterKeyMap_( common->entityManager(), "hardware/kora/counter/vtepDecap/counterkeymap/config" ),
+     counterKeyMap_(
+        common->entityManager(), "hardware/kora/counter/vtepDecap/counterkeymap/config",
+        [ this ]( IpGenAddr const & vtep ) { vtepCounters_.deleteCounterEntry( vtep ); },
+        [ this ]( IpGenAddr const & vtep ) { return vtepExists( vtep ); } ),
      vxlanHwStatusDir_( entity<VxlanHwStatusDir const>( "vxlan/hardware/status" ), this,
         { { VxlanHwStatusDir::vxlanHwStatusAttr, &VtepDecapCounterControlSm::handleVxlanIntf } } ),
      herVtepStatusDir_( entity<HerVtepStatusDir const>( "hardware/kora/tunnel/vxlan/herVtepStatus" ), this,
@@ -46,34 +46,40 @@ void VtepDecapCounterControlSm::updateCounters(
       return;
    }
    VEK_ASSERT( feature == VtepDecap_ );
-   VtepDecapCounterAddr const addr( counterHwAddr, commonSmInfo()->koraStatus()->fapType( fap ) );
+   VtepDecapCounterAddr const addr{ counterHwAddr, commonSmInfo()->koraStatus()->fapType( fap ) };
    auto const & its = hints( fap, counterHwAddr );
-   auto const vtep = counterKeyMap_.object( addr.key, its.object );
+   auto const vtep = counterKeyMap_.object( { addr.vtepId(), addr.counterPtrType() }, its.object );
    if( !vtep ) {
       VEK_TRACE( trace, 2, "updateCounters VtepIp not found for counterAddress: ", counterHwAddr );
       return;
    }
    VtepDecapCounts counts;
-   counts.byType[ addr.decapType ] = { packets, octets };
-   vtepCounters_.updateCounterEntry( *vtep, counts, its.counts );
+   counts.byType[ addr.decapType() ] = { packets, octets };
+   counterKeyMap_.count( vtepCounters_, *vtep, counts, its.counts );
 }
 
 // ---- Tunnel ends that go ----
 
 void VtepDecapCounterControlSm::setupCounterMemory() {
    FlexCounterControlSm::setupCounterMemory();
+   counterKeyMap_.start();
    removeStaleCounters();
+}
+
+void VtepDecapCounterControlSm::cleanupCounterMemory() {
+   counterKeyMap_.stop();
+   FlexCounterControlSm::cleanupCounterMemory();
 }
 
 void VtepDecapCounterControlSm::removeStaleCounters() { // of those that went while nothing was counted
    VEK_TRACE( trace, 3, "removeStaleCounters" );
    IpGenAddr const zero{ IpGenAddr::ipv4 };
-   vtepCounters_.forEachKey( [ & ]( IpGenAddr const & vtep ) {
+   for( IpGenAddr const & vtep : keysOf( vtepCounters_ ) ) {
       if( vtep == zero || vtepExists( vtep ) )
-         return;
+         continue;
       VEK_TRACE( trace, 3, "removeStaleCounters remove stale counters for vtep ", vtep );
-      vtepCounters_.deleteCounterEntry( vtep );
-   } );
+      counterKeyMap_.handleListed( vtep );
+   }
 }
 
 bool VtepDecapCounterControlSm::vtepExists( IpGenAddr const & vtep ) const {
@@ -87,10 +93,9 @@ bool VtepDecapCounterControlSm::vtepExists( IpGenAddr const & vtep ) const {
 
 void VtepDecapCounterControlSm::handleVtep( IpGenAddr const & vtep ) {
    VEK_TRACE( trace, 1, "handleVtep vtep: ", vtep );
-   if( vtepExists( vtep ) )
-      return;
-   VEK_TRACE( trace, 3, "handleVtep vtep is deleted" );
-   vtepCounters_.deleteCounterEntry( vtep );
+   if( !vtepExists( vtep ) )
+      VEK_TRACE( trace, 3, "handleVtep vtep is deleted" );
+   counterKeyMap_.handleListed( vtep );
 }
 
 void VtepDecapCounterControlSm::handleVxlanIntf( Nelto::IntfId const & intfId ) { // came, went or was replaced

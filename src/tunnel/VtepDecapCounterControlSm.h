@@ -2,7 +2,7 @@
 // Counts what is taken out of VXLAN tunnels, by the remote end and by kind, and publishes it in "counter/vtepDecap".
 
 #include "engine/FlexCounterControlSm.h"
-#include "flex/KeyMap.h"
+#include "flex/KeyMapFollower.h"
 #include "uxo/Uxo.h"
 
 namespace KoraCounters {
@@ -24,10 +24,29 @@ struct VtepDecapCounts {
 // What a chip's counter address stands for. Chips that count by incoming interface tell the kind by two bits, the others
 // have three counters for each end.
 struct VtepDecapCounterAddr {
-   VtepDecapCounterAddr( U32 address, Hardware::Kora::FapType fapType );
+   U32 value = 0;
+   Hardware::Kora::FapType fapType = Hardware::Kora::fapTypeUnknown_;
 
-   Hardware::Kora::VtepDecapCounterHwKey key;
-   VtepDecapCounterType decapType;
+   U32 vtepId() const { return isByInLif() ? inLifIndex() : value / 3; }
+
+   VtepDecapCounterType decapType() const {
+      if( isByInLif() )
+         return dropBit() ? drop_ : knownBit() ? known_ : unknown_;
+      return std::array{ known_, unknown_, drop_ }[ value % 3 ];
+   }
+
+   U8 counterPtrType() const { return isByInLif() ? 1 : 2; }
+
+   bool dropBit() const { return value & 1; }
+   bool knownBit() const { return value >> 1 & 1; }
+   U16 inLifIndex() const { return value >> 2 & 0x1fff; }
+
+   static U32 buildCounterAddr( U16 inLifIndex, U8 knownBitVal, U8 dropBitVal ); // for simulated systems
+
+   VEK_VALUE( VtepDecapCounterAddr, value, fapType );
+
+ private:
+   bool isByInLif() const { return fapGeneratesInLifIndexCounterPtrs( fapType ); }
 };
 
 class VtepDecapCounterControlSm : public FlexCounterControlSm {
@@ -44,6 +63,7 @@ class VtepDecapCounterControlSm : public FlexCounterControlSm {
    using HerVtepStatusDir = Uxo::VXLAN::UxoVxlanHwHerVtepStatusDir;
 
    void setupCounterMemory() override;
+   void cleanupCounterMemory() override;
    void clearCounters( Vek::String const & intfName ) override;
    void handleVtepClearRequest( Nelto::IpGenAddr const & vtep );
 
@@ -53,7 +73,7 @@ class VtepDecapCounterControlSm : public FlexCounterControlSm {
    void removeStaleCounters();
 
    CounterPublisher<Nelto::IpGenAddr, VtepDecapCounts> vtepCounters_{ "counter/vtepDecap" };
-   KeyMap<Hardware::Kora::VtepDecapCounterHwKeyMapTable> const counterKeyMap_;
+   KeyMapFollower<Hardware::Kora::VtepDecapCounterHwKeyMapTable> counterKeyMap_;
    std::map<Nelto::IntfId, Vek::Watch<VxlanHwStatus const>> vxlanHwStatus_;
    Vek::Watch<VxlanHwStatusDir const> const vxlanHwStatusDir_;
    Vek::Watch<HerVtepStatusDir const> const herVtepStatusDir_;

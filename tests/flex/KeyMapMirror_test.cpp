@@ -9,10 +9,12 @@ using Table = Hardware::Kora::GreTunnelIntfCounterHwKeyMapTable;
 
 Vek::Trace trace( "KeyMapMirrorTest" );
 
+using Gone = std::multiset<Nelto::IntfId>;
+
 struct Follower {
    explicit Follower( Vek::Ptr<Keldo::EntityManager> const & entities )
-      : mirror(
-         entities, "gre", trace, "handleKey", "GreTunnelInterface", " intfId: ", this, &Follower::handleGone ) {}
+      : mirror( entities, "gre", trace, "handleKey",
+         " intfId: ", [ this ]( Nelto::IntfId const & intfId ) { handleGone( intfId ); } ) {}
 
    void handleGone( Nelto::IntfId const & intfId ) {
       if( dies )
@@ -22,14 +24,15 @@ struct Follower {
 
    bool dies = false;
 
-   std::multiset<Nelto::IntfId> gone;
+   Gone gone;
    KeyMapMirror<Table> mirror;
 };
+
+void hear() { Vek::activityManager().runUntil( Vek::System::currentTime() + 0.1 ); } // what others have written
 
 using KeyMapMirrors = FeatureTest;
 
 TEST_F( KeyMapMirrors, tellWhatHasReallyGone ) {
-   using Gone = std::multiset<Nelto::IntfId>;
    auto const map = mountTable<Table>( entities, "gre/config", VekPlinx::writer );
    auto const mirrored = mountTable<Table>( entities, "gre/status", VekPlinx::writer );
    auto const is = [ & ]( U32 address, char const * intf ) {
@@ -45,41 +48,90 @@ TEST_F( KeyMapMirrors, tellWhatHasReallyGone ) {
    EXPECT_EQ( mirrored->entry().size(), 2 );
    is( 3, "Tunnel1" ); // moves there
    del( 1 );
+   hear();
    EXPECT_EQ( its->gone, Gone() );
    is( 2, "Tunnel4" );
+   hear();
    EXPECT_EQ( its->gone, Gone() ); // Tunnel2 may come back
    del( 3 );
    del( 9 );
+   hear();
    EXPECT_EQ( its->gone, Gone{ "Tunnel1" } );
    EXPECT_EQ( mirrored->entry().size(), 1 );
 
    is( 5, "Tunnel5" );
    is( 6, "Tunnel6" );
+   hear();
    its.reset(); // nobody follows
    is( 2, "Tunnel5" );
    del( 5 );
    del( 6 );
    is( 7, "" ); // an odd one
    its = std::make_unique<Follower>( entities );
-   its->mirror.start();
+   its->mirror.start( { "Tunnel4", "Tunnel5", "Tunnel6" } );
    EXPECT_EQ( its->gone, ( Gone{ "Tunnel4", "Tunnel6" } ) );
    EXPECT_EQ( *its->mirror.object( { 2, 0 } ), Nelto::IntfId( "Tunnel5" ) );
    EXPECT_FALSE( its->mirror.object( { 7, 0 } ) );
    its->mirror.stop();
    EXPECT_EQ( mirrored->entry().size(), 0 );
    del( 2 );
+   hear();
    EXPECT_EQ( its->gone.size(), 2 );
 
    is( 8, "Tunnel8" );
    its->mirror.start();
    its->dies = true;
-   EXPECT_ANY_THROW( del( 8 ) );
+   del( 8 );
+   EXPECT_ANY_THROW( hear() );
    its = std::make_unique<Follower>( entities );
    its->dies = true;
-   EXPECT_ANY_THROW( its->mirror.start() );
+   EXPECT_ANY_THROW( its->mirror.start( { "Tunnel8" } ) );
    its = std::make_unique<Follower>( entities );
-   its->mirror.start();
+   its->mirror.start( { "Tunnel8" } );
    EXPECT_EQ( its->gone, Gone{ "Tunnel8" } );
+}
+
+// Whatever the keys do between two looks, each look tells what is there then.
+TEST_F( KeyMapMirrors, bringNothingBackThatHasLeftItsList ) {
+   std::set<Nelto::IntfId> listed{ "Tunnel1" };
+   Gone gone;
+   auto const map = mountTable<Table>( entities, "gre", VekPlinx::writer );
+   auto const is = [ & ]( U32 address, char const * intf ) {
+      map->greTunnelIntfCounterHwKeyMapEntryIs( { { address, 0 }, intf } );
+   };
+   auto const del = [ & ]( U32 address ) { map->greTunnelIntfCounterHwKeyMapEntryDel( { address, 0 } ); };
+   KeyMapFollower<Table> follower(
+      entities, "gre", [ & ]( Nelto::IntfId const & intfId ) { gone.insert( intfId ); },
+      [ & ]( Nelto::IntfId const & intfId ) { return listed.contains( intfId ); } );
+   EXPECT_FALSE( follower.begins( "Tunnel1" ) ); // nothing is counted yet
+   is( 1, "Tunnel1" );
+   follower.start();
+   listed.clear();
+   follower.handleListed( "Tunnel1" );
+   EXPECT_EQ( gone, Gone{ "Tunnel1" } );
+   hear();
+   EXPECT_FALSE( follower.begins( "Tunnel1" ) ); // its key is still there
+   del( 1 );
+   hear();
+   is( 2, "Tunnel1" );
+   EXPECT_TRUE( follower.begins( "Tunnel1" ) );
+   listed.insert( "Tunnel1" );
+   follower.handleListed( "Tunnel1" );
+   gone.clear();
+   del( 2 );
+   hear();
+   EXPECT_EQ( gone, Gone() );
+   listed.clear();
+   follower.handleListed( "Tunnel1" );
+   EXPECT_EQ( gone, Gone{ "Tunnel1" } );
+
+   // Its key comes, counts and goes between two looks.
+   gone.clear();
+   is( 3, "Tunnel3" );
+   EXPECT_TRUE( follower.begins( "Tunnel3" ) );
+   del( 3 );
+   hear();
+   EXPECT_EQ( gone, Gone{ "Tunnel3" } );
 }
 
 } // namespace

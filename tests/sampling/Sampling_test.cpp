@@ -47,6 +47,48 @@ TEST_F( Sampling, multicastRoutesHaveRates ) {
    active->counterKeyDel( 77 );
    EXPECT_FALSE( routes( 77 ) );
    EXPECT_FALSE( rates.lookup( 77 ) );
+   sm.updateCounters( Ipv4Mcast_, 0, 0, 0x1234, 10, 1000 ); // was on its way
+   EXPECT_FALSE( routes( 77 ) );
+   active->counterKeyIs( { 77 } );
+   sm.updateCounters( Ipv4Mcast_, 0, 0, 0x1234, 10, 1000 );
+   EXPECT_EQ( routes( 77 ), ( Counts{ 10, 1000 } ) );
+}
+
+// An agent dies after any write while a route goes. The next one finds all that is left of it.
+TEST_F( Sampling, multicastRoutesTakeTheirRatesAlong ) {
+   struct Death {};
+   entities->entityIs<Routing::Multicast::Fib::VrfConfig>( "routing/multicast/vrf/config" );
+   auto const keys = table<Hardware::Kora::CounterHwKeyMapTable>( "hardware/kora/ipv4Mcast/counterkeyinfo" );
+   auto const active = table<CounterKeyTable>( "hardware/kora/ipv4Mcast/activecounterkeys" );
+   countedIs( { Ipv4Mcast_ } );
+   PublishedCounts<CounterIndex> routes( "counter/ipv4Mcast" );
+   Plinx::TableReader<CounterIndex, RateEntry> rates( Mem::root(), "counter/ipv4Mcast/rate/rate" );
+   bool dies = true;
+   for( U32 writes = 1; dies; ++writes ) {
+      keys->entryIs( { { 0x1234, FapId::anyFap() }, 77 } );
+      active->counterKeyIs( { 77 } );
+      auto sm = std::make_unique<Ipv4McastCounterControlSm>( status, common );
+      sm->updateCounters( Ipv4Mcast_, 0, 0, 0x1234, 10, 1000 );
+      Vek::activityManager().runUntil( Vek::System::currentTime() + 6 );
+      ASSERT_TRUE( rates.lookup( 77 ) );
+      U32 left = writes;
+      Vek::afterWrite = [ & ] {
+         if( --left == 0 )
+            throw Death();
+      };
+      dies = false;
+      try {
+         active->counterKeyDel( 77 );
+      } catch( Death const & ) {
+         dies = true;
+      }
+      Vek::afterWrite = nullptr;
+      keys->entryDel( { 0x1234, FapId::anyFap() } );
+      active->counterKeyDel( 77 ); // that agent has written it
+      sm = std::make_unique<Ipv4McastCounterControlSm>( status, common );
+      EXPECT_FALSE( routes( 77 ) ) << writes;
+      EXPECT_FALSE( rates.lookup( 77 ) ) << writes;
+   }
 }
 
 TEST_F( Sampling, damageHidesNoRoute ) {
@@ -84,6 +126,47 @@ TEST_F( Sampling, flowsTellWhereAndWhenTheyWereSeen ) {
    EXPECT_EQ( shown.lookup( flow )->counts, ( FlowCounts{ 20, 2000, "Ethernet1", Vek::System::currentTimeUtc() } ) );
    flows->hoFlowDel( flow );
    EXPECT_FALSE( shown.lookup( flow ) );
+   sm.updateCounters( SampledFlowTracking_, 1, 0, 5, 10, 1000 ); // was on its way
+   EXPECT_FALSE( shown.lookup( flow ) );
+}
+
+// Their lists are damaged, and then one key after the other is told as changed.
+TEST_F( Sampling, damageTakesNoRouteOrFlowThatIsTold ) {
+   FlowTracking::IpFlowKey const flow{ Nelto::IpGenAddr::parse( "10.0.0.1" ), Nelto::IpGenAddr::parse( "10.0.0.2" ),
+      1, 2, 17 };
+   entities->entityIs<Routing::Multicast::Fib::VrfConfig>( "routing/multicast/vrf/config" );
+   table<Hardware::Kora::CounterHwKeyMapTable>( "hardware/kora/ipv4Mcast/counterkeyinfo" )
+      ->entryIs( { { 5, FapId::anyFap() }, 77 } );
+   table<Hardware::Kora::SampFlowTrackCounterHwKeyMapTable>(
+      "hardware/kora/counter/sampledFlowTracking/counterkeymap" )
+      ->entryIs( { { 5, 1 }, { flow, "Ethernet1" } } );
+   Vek::String const routesPath = "hardware/kora/ipv4Mcast/activecounterkeys/counterKey";
+   Vek::String const flowsPath = "flowtracking/sampled/hwOffload/status/hoFlow";
+   Plinx::Map<CounterIndex, ActiveCounterKey> routes; // of other processes
+   Plinx::Map<FlowTracking::IpFlowKey, FlowTracking::HoFlow> flows;
+   routes.writerIs( routesPath, 1 );
+   flows.writerIs( flowsPath, 1 );
+   routes.is( { 77 } );
+   flows.is( { flow } );
+   countedIs( { Ipv4Mcast_, SampledFlowTracking_ } );
+   Ipv4McastCounterControlSm mcast( status, common );
+   SampledFlowTrackingCounterControlSm sampled( status, common );
+   mcast.updateCounters( Ipv4Mcast_, 1, 0, 5, 10, 1000 );
+   sampled.updateCounters( SampledFlowTracking_, 1, 0, 5, 10, 1000 );
+
+   routes.is( { 77 } );
+   flows.is( { flow } );
+   auto const damage = []<class K, class R>( Plinx::Map<K, R> const &, Vek::String const & path, K const & key ) {
+      Vek::String const file = Plinx::tablePath( Mem::root(), path );
+      Plinx::Mapping const mapping = Mem::mapFile( file, 0 );
+      Plinx::Table<K, R>( mapping, file ).head( key ) = 1000;
+   };
+   damage( routes, routesPath, CounterIndex( 77 ) );
+   damage( flows, flowsPath, flow );
+   Vek::activityManager().runUntil( Vek::System::currentTime() + 0.1 );
+   EXPECT_TRUE( PublishedCounts<CounterIndex>( "counter/ipv4Mcast" )( 77 ) );
+   using Table = Plinx::TableReader<FlowTracking::IpFlowKey, CounterEntry<FlowTracking::IpFlowKey, FlowCounts>>;
+   EXPECT_TRUE( Table( Mem::root(), "counter/sampledFlowTracking/current" ).lookup( flow ) );
 }
 
 TEST( EgressEcnCounterAddr, holdsPortAndClass ) {

@@ -7,6 +7,9 @@
 #include "tunnel/GreTunnelIntfCounterControlSm.h"
 #include "tunnel/VtepDecapCounterControlSm.h"
 
+#include <cstdlib>
+#include <ctime>
+
 namespace {
 
 using namespace FlexCounters;
@@ -17,6 +20,10 @@ using Nelto::IpGenAddr;
 using Tunnel::TunnelTable::TunnelId;
 
 using Counts = PacketsAndOctets;
+
+bool const simulated = setenv( "SIMULATION_VMID", "1", 0 ) == 0; // before anybody asks
+
+void hear() { Vek::activityManager().runUntil( Vek::System::currentTime() + 0.1 ); } // what others have written
 
 struct Tunnels : FeatureTest {
    Tunnels() {
@@ -72,9 +79,15 @@ TEST_F( Tunnels, countWithTheirPolicies ) {
    clears->policyClearRequestIs( policy, true );
    EXPECT_EQ( tunnels( policyTunnel ), Counts() );
    EXPECT_EQ( policyCounts( policy ), Counts() );
-   entities->entityIs<SrTePolicy::PolicyKeyToIdMap>( "te/segmentrouting/srtepolicy/policykeyidmap" )
-      ->policyIdDel( policy );
+   auto const ids = entities->entityIs<SrTePolicy::PolicyKeyToIdMap>( "te/segmentrouting/srtepolicy/policykeyidmap" );
+   ids->policyIdDel( policy );
    EXPECT_FALSE( policyCounts( policy ) );
+   count( 5, 0 ); // was on its way
+   EXPECT_FALSE( policyCounts( policy ) );
+   EXPECT_EQ( tunnels( policyTunnel ), ( Counts{ 10, 960 } ) );
+   ids->policyIdIs( policy, 1 );
+   count( 5, 0 );
+   EXPECT_EQ( policyCounts( policy ), ( Counts{ 10, 960 } ) );
 }
 
 TEST_F( Tunnels, keepTheirCountsAsLongAsSomebodyNamesThem ) {
@@ -87,6 +100,57 @@ TEST_F( Tunnels, keepTheirCountsAsLongAsSomebodyNamesThem ) {
    active->counterKeyDel( policyTunnel );
    EXPECT_FALSE( tunnels( policyTunnel ) );
    EXPECT_TRUE( tunnels( greTunnel ) );
+   active->counterKeyDel( greTunnel );
+   sm.updateCounters( EgressTunnel_, 1, 0, 6, 10, 1000 ); // was on its way
+   EXPECT_FALSE( tunnels( greTunnel ) );
+}
+
+// Others write of them one by one. The agent takes no longer over it than for a few looks at all of them.
+TEST_F( FeatureTest, manyTunnelsGoAtOnce ) {
+   constexpr U32 objects = 2000, chips = 96;
+   auto const keys = table<Hardware::Kora::CounterHwKeyMapTable>( "hardware/kora/tunnel/counterkeyinfo" );
+   for( U32 tunnel = 0; tunnel != objects; ++tunnel )
+      for( U32 chip = 0; chip != chips; ++chip )
+         keys->entryIs( { { tunnel, chip }, tunnel } );
+   chipIs( 0, FapRevision::fapRevJerichoB0() );
+   countedIs( { EgressTunnel_, GreTunnelIntfEgress_ } );
+   EgressTunnelCounterControlSm sm( status, common );
+   GreTunnelIntfCounterControlSm const gre( status, common );
+   sm.updateCounters( EgressTunnel_, 0, 0, 7, 10, 1000 );
+   sm.updateCounters( EgressTunnel_, 0, 0, objects - 1, 10, 1000 );
+   std::clock_t const before = std::clock();
+   U32 seen = 0;
+   for( auto const & entry : keys->entry() )
+      seen += entry.key.address;
+   std::clock_t const look = std::clock() - before;
+   EXPECT_NE( seen, 0 );
+   for( U32 tunnel = objects - 10; tunnel != objects; ++tunnel )
+      for( U32 chip = 0; chip != chips; ++chip )
+         keys->entryDel( { tunnel, chip } );
+   hear();
+   EXPECT_LT( std::clock() - before, 50 * look + CLOCKS_PER_SEC / 20 );
+   PublishedCounts<CounterIndex> tunnels( "counter/tunnel" );
+   EXPECT_TRUE( tunnels( 7 ) );
+   EXPECT_FALSE( tunnels( objects - 1 ) );
+}
+
+TEST_F( Tunnels, areClearedWithManyPolicies ) {
+   constexpr U32 objects = 10000;
+   auto const ids = entities->entityIs<SrTePolicy::PolicyKeyToIdMap>( "te/segmentrouting/srtepolicy/policykeyidmap" );
+   auto const input =
+      entities->entityIs<SrTePolicy::PolicySelectionInput>( "te/segmentrouting/srtepolicy/allpolicy" );
+   auto const clears = entities->entityIs<SrTePolicy::Counters::PolicyCliClearConfig>(
+      "te/segmentrouting/srtepolicy/policycounterclear" );
+   for( U32 i = 2; i != objects; ++i ) {
+      ids->policyIdIs( { policy.endpoint, 1000 + i }, i );
+      input->policyIdForTunnelIs( 1000 + i, i );
+   }
+   EgressTunnelCounterControlSm sm( status, common );
+   sm.updateCounters( EgressTunnel_, 0, 0, 5, 10, 1000 );
+   std::clock_t const before = std::clock();
+   clears->clearAllIs( true );
+   EXPECT_LT( std::clock() - before, CLOCKS_PER_SEC );
+   EXPECT_EQ( tunnels( policyTunnel ), Counts() );
 }
 
 TEST_F( Tunnels, thatWentWithoutAnAgentAreForgotten ) {
@@ -114,7 +178,6 @@ TEST_F( FeatureTest, tunnelsKeepTheirCountsWhenTheirKeysChange ) {
    PublishedCounts<CounterIndex> tunnels( "counter/tunnel" );
    EgressTunnelCounterControlSm sm( status, common );
    sm.updateCounters( EgressTunnel_, 0, 0, 5, 10, 1000 );
-   auto const hear = [] { Vek::activityManager().runUntil( Vek::System::currentTime() + 0.1 ); };
    others.del( { 5, 0 } );
    others.is( { { 6, 0 }, 3 } ); // it moves there
    hear();
@@ -223,6 +286,7 @@ TEST_F( Tunnels, endInDecapGroups ) {
       EXPECT_EQ( groups( a ), ( Counts{ 10, 1000 } ) );
       EXPECT_EQ( groups( b ), ( Counts{ 20, 2000 } ) );
       map->decapGroupCounterHwKeyMapEntryDel( { 1, 2 } );
+      hear();
       EXPECT_TRUE( groups( b ) );
    }
    // While there is no agent, a key moves from one group to another: that one keeps its counts.
@@ -231,8 +295,10 @@ TEST_F( Tunnels, endInDecapGroups ) {
    EXPECT_FALSE( groups( a ) );
    EXPECT_EQ( groups( b ), ( Counts{ 20, 2000 } ) );
    map->decapGroupCounterHwKeyMapEntryDel( { 2, 2 } );
+   hear();
    EXPECT_TRUE( groups( b ) );
    map->decapGroupCounterHwKeyMapEntryDel( { 1, 1 } );
+   hear();
    EXPECT_FALSE( groups( b ) );
 }
 
@@ -247,10 +313,21 @@ TEST( VtepDecapCounterAddr, holdsTheEndAndTheKind ) {
       { 7, fapTypeJericho_, 1, drop_ }, { 6, fapTypeArad_, 1, known_ }, { 0x8004, fapTypeArad_, 1, unknown_ },
       { 6, fapTypeJericho2_, 2, known_ }, { 7, fapTypeJericho2_, 2, unknown_ }, { 8, fapTypeJericho2_, 2, drop_ } };
    for( auto const & c : cases ) {
-      VtepDecapCounterAddr const addr( c.address, c.fapType );
-      EXPECT_EQ( addr.key.vtepId, c.vtep ) << c.address;
-      EXPECT_EQ( addr.decapType, c.type ) << c.address;
+      VtepDecapCounterAddr const addr{ c.address, c.fapType };
+      EXPECT_EQ( addr.vtepId(), c.vtep ) << c.address;
+      EXPECT_EQ( addr.decapType(), c.type ) << c.address;
    }
+}
+
+TEST( VtepDecapCounterAddr, isBuiltAndPrinted ) {
+   ASSERT_TRUE( simulated );
+   EXPECT_EQ( VtepDecapCounterAddr::buildCounterAddr( 0x2001, 1, 0 ), 6 ); // an index has 13 bits
+   EXPECT_EQ( VtepDecapCounterAddr::buildCounterAddr( 0x1fff, 2, 3 ), 0x7ffd );
+   VtepDecapCounterAddr const addr{ 6, Hardware::Kora::fapTypeJericho2_ };
+   Vek::String const text =
+      "Value('KoraCounters::VtepDecapCounterAddr', ** {'value': 6, 'fapType': fapTypeJericho2})";
+   EXPECT_EQ( Vek::text( addr ), text );
+   EXPECT_EQ( VtepDecapCounterAddr::parse( text ), addr );
 }
 
 // An end that several VXLAN interfaces or the replication list name lives as long as one of them does.
@@ -283,6 +360,11 @@ TEST_F( Tunnels, endAtVteps ) {
    EXPECT_TRUE( shown( vtep ) );
    intfs->vxlanHwStatusDel( "Vxlan2" );
    EXPECT_FALSE( shown( vtep ) );
+   count( 6 ); // was on its way
+   EXPECT_FALSE( shown( vtep ) );
+   her->herVtepStatusIs( vtep );
+   count( 6 );
+   EXPECT_EQ( shown( vtep ), ( VtepDecapCounts{ { Counts(), Counts{ 10, 1000 }, Counts() } } ) );
 }
 
 } // namespace
