@@ -199,7 +199,8 @@ void Queues::handleKilled() {
 void Queues::handleSeen( Shown const & seen ) {
    settle();
    Ledger const all = std::exchange( inHand_, {} );
-   for( bool const wholly : { true, false } ) // a row shows two queues: one that misses all that was in hand comes first
+   for( bool const wholly :
+      { true, false } ) // a row shows two queues: one that misses all that was in hand comes first
       for( auto const & [ queue, inHand ] : all ) {
          Shown const expected = shown();
          auto const at = [ row = rowOf( queue ), first = queue.out * inHand.shown.size() ](
@@ -238,7 +239,7 @@ void Queues::followMaps() {
             Queue const queue{ intf, out, number };
             places_[ queue ] = { cardTime, place( port, queue, 0 ) };
             for( U32 dropPrecedence = 0; dropPrecedence != dropPrecedences; ++dropPrecedence )
-               queues_[ place( port, queue, dropPrecedence ) ] = queue;
+               queues_.try_emplace( place( port, queue, dropPrecedence ), queue ); // or a lower class has it, too
          }
    }
    std::erase_if( counted_, [ this ]( auto const & its ) {
@@ -255,10 +256,18 @@ void Queues::followMaps() {
       if( !isPort( queue.intf ) )
          continue;
       auto const before = places.find( queue );
-      if( before == places.end() || before->second != places_[ queue ] )
-         its.shown = its.kept = {};
-      else if( classesMoved && queue.out )
+      auto const & [ time, place ] = places_[ queue ];
+      bool const stays = before != places.end() && before->second.first == time
+         && before->second.second.fap == place.fap && before->second.second.core == place.core;
+      if( !stays || ( classesMoved && queue.out ) )
          its.shown = {};
+      if( !stays )
+         its.kept = {};
+      else if( Queue const & owner = queues_[ place ]; owner != queue ) {
+         Block const kept = std::exchange( its.kept, {} );
+         for( U32 column = 0; column != kept.size(); ++column )
+            counted_[ owner ].kept[ column ] += kept[ column ];
+      }
    }
    portChannel_.clear();
    for( auto const & [ intf, member ] : members_->phyIntf() )
@@ -290,7 +299,7 @@ Vek::String Queues::change() {
       return "queue clear " + what;
    }
    case 2:
-      return swapClasses();
+      return changeClasses();
    case 3:
       return swapQueues( port );
    default:
@@ -298,13 +307,25 @@ Vek::String Queues::change() {
    }
 }
 
-Vek::String Queues::swapClasses() {
+// Two change their queues, or one joins the queue of another that the chips can't tell from it, or leaves it.
+Vek::String Queues::changeClasses() {
+   auto const queueIs = [ this ]( U32 tc, Qos::TxQueueId queue ) {
+      switch_.live( [ & ] { qos_->tcToTxQueueIs( tc, queue ); } );
+   };
    U32 const tc = std::array{ 0, 1, 6 }[ below( 3 ) ]; // marks of congestion count by the queues of others
+   U32 const alike = tc ^ 4;
    auto const queue = qos_->tcToTxQueue( tc );
-   qos_->tcToTxQueueIs( tc, qos_->tcToTxQueue( tc + 1 ) );
-   qos_->tcToTxQueueIs( tc + 1, queue );
+   bool const shares = tc != 1 && below( 2 );
+   if( !shares ) {
+      queueIs( tc, qos_->tcToTxQueue( tc + 1 ) );
+      queueIs( tc + 1, queue );
+   } else if( queue == qos_->tcToTxQueue( alike ) )
+      queueIs( tc, tc );
+   else
+      queueIs( tc, qos_->tcToTxQueue( alike ) );
    handleMaps();
-   return Vek::format( "swap classes %u and %u", tc, tc + 1 );
+   return Vek::format(
+      shares ? "class %u joins or leaves the queue of %u" : "swap classes %u and %u", tc, shares ? alike : tc + 1 );
 }
 
 // With another port of its core.

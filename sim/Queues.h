@@ -27,6 +27,7 @@ class Queues : public Traffic { // "Ethernet3/1 queue 5", by traffic class
    void clear( Vek::String const & what ) override { switch_.clear( what ); }
    void addSome() override;
    Vek::String change() override;
+   Vek::String changeClasses();
    Shown shown() const override; // of what has counted something
    void handleGone() override;
    void handleStart() override;
@@ -79,7 +80,6 @@ class Queues : public Traffic { // "Ethernet3/1 queue 5", by traffic class
    void handleMaps();
    void followMaps();
    void handleClear( Vek::String const & what );
-   Vek::String swapClasses();
    Vek::String swapQueues( Nelto::IntfId const & intf );
    Vek::String changePortChannel( Nelto::IntfId const & portChannel, Nelto::IntfId const & port );
 

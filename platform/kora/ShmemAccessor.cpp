@@ -3,6 +3,7 @@
 #include "vek/Trace.h"
 
 #include <cstring>
+#include <filesystem>
 
 namespace Hardware::Kora {
 
@@ -15,9 +16,18 @@ ShmemAccessor::ShmemAccessor(
      current_( mapped( "current" ) ),
      snapshot_( mapped( "snapshot" ) ) {}
 
+namespace {
+
+Vek::String folder() { return VekSharedMem::RootPath( "crpsCounters", false ); }
+
+Vek::String fileName( Counters::CrpsSource const & source, char const * table ) {
+   return Vek::text( source ) + '-' + table;
+}
+
+} // namespace
+
 ShmemAccessor::Buffers ShmemAccessor::mapped( char const * table ) const {
-   Buffers made{ { VekSharedMem::RootPath( "crpsCounters", false ), Vek::text( source_ ) + '-' + table, false,
-      Mem::Shared::SHARED_DEFAULT_FLAGS, false, false } };
+   Buffers made{ { folder(), fileName( source_, table ), false, Mem::Shared::SHARED_DEFAULT_FLAGS, false, false } };
    if( U64 const size = fapSlots_ * fapBytes_ ) {
       made.data = static_cast<std::byte *>( made.file.attach( size, 0, "" ) );
       VEK_ASSERT( made.data, "no memory for the counters of ", source_ );
@@ -69,27 +79,44 @@ void ShmemAccessor::writeCounter(
 
 void ShmemAccessor::clearCounters( FapId fap, LocalCoreId core, U32 first, U32 count ) {
    auto const * const begin = static_cast<std::byte *>( currentShmemPtr( { fap, source_ } ) );
+   std::vector<Part> parts;
    forEachCore( fap, core, first, count, [ & ]( CounterEntry * current, CounterEntry *, U64 entries ) {
-      takeSnapshot( fap, static_cast<U64>( reinterpret_cast<std::byte *>( current ) - begin ),
-         entries * sizeof( CounterEntry ) );
+      parts.push_back( { fap, static_cast<U64>( reinterpret_cast<std::byte *>( current ) - begin ),
+         entries * sizeof( CounterEntry ) } );
    } );
+   takeSnapshot( parts );
 }
 
-void ShmemAccessor::takeSnapshot( FapId fap, U64 first, U64 bytes ) {
-   if( !currentShmemPtr( { fap, source_ } ) )
+void ShmemAccessor::takeSnapshot( std::vector<Part> const & parts ) {
+   constexpr U64 page = 4096; // none is smaller
+   std::vector<std::pair<U64, U64>> ranges;
+   U64 begin = ~0ull, end = 0;
+   for( Part const & part : parts )
+      if( currentShmemPtr( { part.fap, source_ } ) && part.first < fapBytes_ ) {
+         U64 const first = part.fap * fapBytes_ + part.first;
+         ranges.emplace_back( first, first + std::min( part.bytes, fapBytes_ - part.first ) );
+         begin = std::min( begin, first / page * page );
+         end = std::max( end, ranges.back().second );
+      }
+   if( ranges.empty() )
       return;
-   U64 at = fap * fapBytes_ + first;
-   U64 const end = at + std::min( bytes, fapBytes_ - std::min( first, fapBytes_ ) );
-   auto const zeroUntil = [ & ]( U64 next ) {
-      for( auto const & [ from, to ] : snapshot_.file.written( at, next ) )
-         Mem::zero( snapshot_.data + from, to - from );
+   auto const writtenPages = [ & ]( Buffers const & buffers ) {
+      std::vector<bool> pages( ( end - begin ) / page + 1 );
+      for( auto const & [ from, to ] : buffers.file.written( begin, end ) )
+         for( U64 at = from / page; at * page < to; ++at )
+            pages[ at - begin / page ] = true;
+      return pages;
    };
-   for( auto const & [ from, to ] : current_.file.written( at, end ) ) {
-      zeroUntil( from );
-      std::memcpy( snapshot_.data + from, current_.data + from, to - from );
-      at = to;
-   }
-   zeroUntil( end );
+   auto const counted = writtenPages( current_ ), cleared = writtenPages( snapshot_ );
+   for( auto const & [ first, last ] : ranges )
+      for( U64 at = first, next; at < last; at = next ) {
+         next = std::min( last, ( at / page + 1 ) * page );
+         U64 const its = ( at - begin ) / page;
+         if( counted[ its ] )
+            std::memcpy( snapshot_.data + at, current_.data + at, next - at );
+         else if( cleared[ its ] )
+            std::memset( snapshot_.data + at, 0, next - at );
+      }
 }
 
 void ShmemAccessor::cleanupCounterMem() {
@@ -98,6 +125,20 @@ void ShmemAccessor::cleanupCounterMem() {
       buffers->file.detach();
       buffers->file.removeFile();
    }
+}
+
+void ShmemAccessor::cleanupOthers( std::set<Counters::CrpsSource> const & used ) {
+   std::set<Vek::String> names;
+   for( Counters::CrpsSource const & source : used )
+      for( char const * const table : { "current", "snapshot" } )
+         names.insert( fileName( source, table ) );
+   std::error_code ignored; // then they stay
+   std::vector<std::filesystem::path> left;
+   for( auto const & file : std::filesystem::directory_iterator( folder(), ignored ) )
+      if( !names.contains( file.path().filename() ) )
+         left.push_back( file.path() );
+   for( auto const & path : left )
+      std::filesystem::remove( path, ignored );
 }
 
 } // namespace Hardware::Kora

@@ -9,6 +9,8 @@
 #include "mem/Mem.h"
 #include "ozy/MaybeU63.h"
 
+#include <set>
+
 namespace Hardware::Kora {
 
 struct CounterEntry {
@@ -33,11 +35,20 @@ class ShmemAccessor : public Vek::Entity {
 
    void clearCounters( FapId fap, LocalCoreId core, U32 first, U32 count );
 
-   // Copies a part of a FAP's current counts to its snapshot, from a first byte on. Where nothing has ever been counted,
-   // neither takes memory for it.
-   void takeSnapshot( FapId fap, U64 first, U64 bytes );
+   struct Part { // of a FAP's buffer
+      FapId fap;
+      U64 first; // byte
+      U64 bytes;
+   };
+
+   // Copies current counts to the snapshot. Where nothing has ever been counted, neither takes memory for it. To find
+   // out where that is takes the time, so it's best to ask for many parts at once.
+   void takeSnapshot( std::vector<Part> const & parts );
 
    void cleanupCounterMem();
+
+   // Removes what agents that died have left of all other sources.
+   static void cleanupOthers( std::set<Counters::CrpsSource> const & used );
 
  private:
    struct Buffers {

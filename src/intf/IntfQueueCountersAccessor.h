@@ -9,7 +9,7 @@
 #include "interface/QueueCounter.h"
 #include "koracounters/VoqCounters.h"
 #include "koratm/TmMapping.h"
-#include "queue/VoqCounters.h"
+#include "queue/QueueCounterValues.h"
 
 namespace KoraCounters {
 

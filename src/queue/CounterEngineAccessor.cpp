@@ -50,11 +50,13 @@ CounterEngineAccessor::CounterEngineAccessor( Vek::Ptr<Status const> const & kor
            queueCountersTables_->egressSnapshotMem() },
         plinxMountMode ),
      counterEngineStatus_( counterEngineStatus, this,
-        { { CounterEngineStatus::featuresValidAttr, &CounterEngineAccessor::releaseUnusedMem } } ) {
+        { { CounterEngineStatus::featuresValidAttr, &CounterEngineAccessor::releaseUnusedMem },
+           { CounterEngineStatus::sourceAllocationInfoAttr, &CounterEngineAccessor::handleSourceAllocationInfo } } ) {
    VEK_TRACE( agentTrace, 0, "CountersEngineAccessor::", "handleInitialized" );
    for( auto const & [ key, allocation ] : counterEngineStatus_->sourceAllocationInfo() )
       setupCrpsMem( key );
    VEK_TRACE( agentTrace, 1, "CountersEngineAccessor::cleanupDynamicCrpsSharedMem" );
+   releaseUnusedMem();
 }
 
 // Its memory stays for the next agent.
@@ -85,6 +87,12 @@ void CounterEngineAccessor::cleanupCrpsMem( SourceAndFapType const & key ) {
    releaseUnusedMem();
 }
 
+// In other processes than the agent, nobody else tells of allocations.
+void CounterEngineAccessor::handleSourceAllocationInfo( SourceAndFapType const & key ) {
+   if( !writes_ && counterEngineStatus_->sourceAllocationInfo( key ) )
+      setupCrpsMem( key );
+}
+
 // A changed allocation is taken out of the status before its successor comes in, so a source that is missing there
 // may still be wanted until the publication is complete.
 void CounterEngineAccessor::releaseUnusedMem() {
@@ -99,6 +107,8 @@ void CounterEngineAccessor::releaseUnusedMem() {
          if( writes_ ) // else its owner removes it
             memory->cleanupCounterMem();
       }
+   if( writes_ ) // who gets a source later begins at 0
+      ShmemAccessor::cleanupOthers( used );
 }
 
 Vek::Ptr<Hardware::Kora::ShmemAccessor> CounterEngineAccessor::setupShmemAccessor( CrpsSource const & source ) {
@@ -145,21 +155,20 @@ void CounterEngineAccessor::clearMem() {
       for( auto const & [ source, memory ] : shmemAccessor() )
          zeroCounters( { fap, source } );
       for( auto const & mem : { tables.ingressCurrentMem( fap ), tables.ingressSnapshotMem( fap ),
-              tables.egressCurrentMem( fap ), tables.egressSnapshotMem( fap ) } ) {
-         U32 const size = mem->queueCounter().size();
-         mem->queueCounter().resize( 0 );
-         mem->queueCounter().resize( size );
-      }
+              tables.egressCurrentMem( fap ), tables.egressSnapshotMem( fap ) } )
+         mem->queueCounter().zero();
    }
 }
 
 void doTakeSnapshot( Vek::Ptr<CounterEngineAccessor> const & accessor, CrpsSource const & source, FapId startFapId,
-   U32 startEntry, U32 snapshotEntries, U32 numStrides, LocalCoreId core ) {
+   std::vector<SnapshotEntries> const & entries, U32 numStrides, LocalCoreId core ) {
    Flitlogger::BlockTimer const timer( Flitlogger::defaultFlitloggerHandle, "doTakeSnapshot" );
-   FLIT( Flitlogger::defaultFlitloggerHandle, "doTakeSnapshot crpsSource ", source.pretty(), " startFapId ",
-      startFapId, " startEntry ", startEntry, " snapshotEntries ", snapshotEntries, " numStrides ", numStrides );
-   VEK_TRACE( agentTrace, 6, "doTakeSnapshot crpsSource ", source, " startFapId ", startFapId, " startEntry ",
-      startEntry, " snapshotEntries ", snapshotEntries, " numStrides ", numStrides );
+   for( auto const & [ start, count ] : entries ) {
+      FLIT( Flitlogger::defaultFlitloggerHandle, "doTakeSnapshot crpsSource ", source.pretty(), " startFapId ",
+         startFapId, " startEntry ", start, " snapshotEntries ", count, " numStrides ", numStrides );
+      VEK_TRACE( agentTrace, 6, "doTakeSnapshot crpsSource ", source, " startFapId ", startFapId, " startEntry ",
+         start, " snapshotEntries ", count, " numStrides ", numStrides );
+   }
    auto const & status = accessor->koraStatus();
    U64 const endFap = U64{ startFapId } + numStrides;
    VEK_ASSERT( source.sourceType != Hardware::Kora::Counters::egressQueue_ || endFap <= status->maxFapsInSystem(),
@@ -174,33 +183,37 @@ void doTakeSnapshot( Vek::Ptr<CounterEngineAccessor> const & accessor, CrpsSourc
       return;
    }
    auto const & memory = accessor->shmemAccessor( source );
+   std::vector<Hardware::Kora::ShmemAccessor::Part> parts;
    for( U64 fap = startFapId; fap < endFap; ++fap ) {
       if( !memory->currentShmemPtr( { fap, source } ) ) {
          VEK_TRACE(
             agentTrace, 7, "doTakeSnapshot", " Shmem not ready for fap ", fap, ", ", source, ", skipping this fap" );
          continue;
       }
-      auto const major = fapRevMajorFromFapIdForCounters( status, fap );
-      CrpsCounters const & its = *CrpsCounters::crpsCountersFactory( major );
-      U32 const entries = its.numCounters( source );
-      if( startEntry >= entries ) {
-         VEK_TRACE( agentTrace, 7, "doTakeSnapshot", " startEntry ", startEntry, " >= the number of entries ",
-            entries, " for source ", source, " for fapId ", fap, " (fapRevMajor ", major,
-            "). Ignoring clear for this fap." );
-         continue;
+      // A chip that has left may have been any. Its counts are there for as long as its card is.
+      auto const major = status->fapRevision( fap ).majorRev;
+      U32 const coreBytes = major == Hardware::Kora::majorUnknown_
+         ? CrpsCounters::maxCountersMemSizePerCore( status, source )
+         : CrpsCounters::crpsCountersFactory( major )->countersMemSizePerCore( source );
+      U32 const all = coreBytes / sizeof( U64 );
+      for( auto const & [ start, count ] : entries ) {
+         if( start >= all ) {
+            VEK_TRACE( agentTrace, 7, "doTakeSnapshot", " startEntry ", start, " >= the number of entries ", all,
+               " for source ", source, " for fapId ", fap, " (fapRevMajor ", major,
+               "). Ignoring clear for this fap." );
+            continue;
+         }
+         U32 const cleared = std::min( count, all - start );
+         if( cleared < count )
+            VEK_TRACE( agentTrace, 7, "doTakeSnapshot", " startEntry ", start, " + number of entries to snapshot ",
+               count, " exceeds the number of entries ", all, " for source ", source, " for fapId ", fap,
+               " (fapRevMajor ", major, "). Reducing entries to snapshot to ", cleared );
+         for( U32 c = 0; c < numCoresForFap( status, fap ); ++c )
+            if( core == c || core > 1 )
+               parts.push_back( { fap, U64{ c } * coreBytes + sizeof( U64 ) * start, sizeof( U64 ) * cleared } );
       }
-      U32 const cleared = std::min( snapshotEntries, entries - startEntry );
-      if( cleared < snapshotEntries )
-         VEK_TRACE( agentTrace, 7, "doTakeSnapshot", " startEntry ", startEntry, " + number of entries to snapshot ",
-            snapshotEntries, " exceeds the number of entries ", entries, " for source ", source, " for fapId ", fap,
-            " (fapRevMajor ", major, "). Reducing entries to snapshot to ", cleared );
-      U64 const bytes = sizeof( U64 ) * cleared;
-      U32 const coreBytes = its.countersMemSizePerCore( source );
-      U32 const cores = std::min( numCoresForFap( status, fap ), its.countersMemSize( source ) / coreBytes );
-      for( U32 c = 0; c < cores; ++c )
-         if( core == c || core > 1 )
-            memory->takeSnapshot( fap, U64{ c } * coreBytes + sizeof( U64 ) * startEntry, bytes );
    }
+   memory->takeSnapshot( parts );
 }
 
 } // namespace KoraCounters

@@ -16,11 +16,11 @@
 
 #include "keldo/Keldo.h"
 #include "kora/ShmemAccessor.h"
-#include "koracounters/QueueTables.h"
+#include "koracounters/QueueCounters.h"
 #include "koracounters/VoqCounters.h"
 #include "koratm/TmMapping.h"
+#include "queue/QueueCounterValues.h"
 #include "queue/QueueStore.h"
-#include "queue/VoqCounters.h"
 
 namespace KoraCounters {
 
@@ -123,9 +123,11 @@ class CounterEngineAccessor : public Vek::Entity {
  private:
    using Faps = std::vector<U32>;
 
+   void handleSourceAllocationInfo( SourceAndFapType const & key );
    void releaseUnusedMem();
 
    Faps fapsWithCore( FapId fapId, U32 core ) const;
+   Faps presentFaps( Faps faps ) const;
    template<class Use>
    void forEachVoq( IngressCounterKey const & key, bool sinceClear, Use const & use ) const;
    IngressCounter readIngress( IngressCounterKey const & key, bool sinceClear ) const;
@@ -152,10 +154,21 @@ class CounterEngineAccessor : public Vek::Entity {
    Vek::Watch<CounterEngineStatus const> const counterEngineStatus_;
 };
 
-// A clear: copies current counts to the snapshot, on `numStrides` FAPs from the first on. Entries are 64-bit words of
-// a core's block; what lies beyond its end is left out. Core 0 or 1 stands for itself, any other for all cores.
+struct SnapshotEntries { // 64-bit words of a core's block
+   U32 start;
+   U32 count;
+};
+
+// A clear: copies current counts to the snapshot, on `numStrides` FAPs from the first on. What lies beyond the end of a
+// core's block is left out. Core 0 or 1 stands for itself, any other for all cores.
 void doTakeSnapshot( Vek::Ptr<CounterEngineAccessor> const & accessor,
+   Hardware::Kora::Counters::CrpsSource const & source, Hardware::Kora::FapId startFapId,
+   std::vector<SnapshotEntries> const & entries, U32 numStrides, Hardware::Kora::LocalCoreId core );
+
+inline void doTakeSnapshot( Vek::Ptr<CounterEngineAccessor> const & accessor,
    Hardware::Kora::Counters::CrpsSource const & source, Hardware::Kora::FapId startFapId, U32 startEntry,
-   U32 snapshotEntries, U32 numStrides, Hardware::Kora::LocalCoreId core );
+   U32 snapshotEntries, U32 numStrides, Hardware::Kora::LocalCoreId core ) {
+   doTakeSnapshot( accessor, source, startFapId, { { startEntry, snapshotEntries } }, numStrides, core );
+}
 
 } // namespace KoraCounters

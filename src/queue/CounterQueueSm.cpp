@@ -27,10 +27,10 @@ CounterQueueSm::CounterQueueSm( Vek::Ptr<Status const> const & koraStatus,
    Vek::Ptr<Uxo::Counters::CliConfig const> const & cliConfig, Vek::Ptr<InternalDropSm> const & internalDropSm )
    : voqStatus_( voqStatus ),
      counterAccessor_( counterAccessor ),
-     cliConfig_( cliConfig ),
      internalDropSm_( internalDropSm ),
      koraStatus_( koraStatus, this,
-        { { Status::portMapVersionNumberAttr, &CounterQueueSm::handleSubIntfTmMappings },
+        { { Status::fapNameAttr, &CounterQueueSm::tellDrops },
+           { Status::portMapVersionNumberAttr, &CounterQueueSm::handleSubIntfTmMappings },
            { Status::portMapVersionNumberAttr, &CounterQueueSm::handlePortMapVersion } } ),
      tmMapping_( tmMapping, this,
         { { KoraTm::TmMapping::portTmMapAttr, &CounterQueueSm::handleSubIntfTmMapping },
@@ -39,6 +39,8 @@ CounterQueueSm::CounterQueueSm( Vek::Ptr<Status const> const & koraStatus,
         { { ClearCountersRequest::requestAttr, &CounterQueueSm::handleClearCountersRequest } } ),
      clearEgressMlagCountersRequest_( clearEgressMlagCountersRequest, this,
         { { ClearEgressMlagCountersRequest::versionAttr, &CounterQueueSm::handleClearEgressMlagCountersRequest } } ),
+     cliConfig_(
+        cliConfig, this, { { Uxo::Counters::CliConfig::pollIntervalAttr, &CounterQueueSm::handlePollInterval } } ),
      timer_( Vek::activityManager().clock(), this, &CounterQueueSm::handleTimer ) {
    handleInitialized();
 }
@@ -218,18 +220,40 @@ void CounterQueueSm::handleSubIntfTmMappings() {
    for( auto const & [ intfId, time ] : voqStatus_->subIntfHandledGenIdTime() )
       if( tmMapping_->portTmMap( koraStatus_->systemPhyPortId( intfId ) ).intfId != intfId )
          voqStatus_->subIntfHandledGenIdTimeDel( intfId );
+   std::vector<SystemPhyPortId> ports;
    for( auto const & [ port, its ] : tmMapping_->portTmMap() )
       if( its.subIntf )
-         handleSubIntfTmMapping( port );
+         ports.push_back( port );
+   clearNewSubIntfs( ports );
 }
 
 void CounterQueueSm::handleSubIntfTmMapping( SystemPhyPortId port ) {
-   VEK_TRACE( agentTrace, 2, "handleSubIntfTmMapping", ": sppid:", port );
-   KoraTm::PortTmMap const its = tmMapping_->portTmMap( port );
-   if( !tmMapping_->tmMapValid() || !its.subIntf || its.genTime <= voqStatus_->subIntfHandledGenIdTime( its.intfId ) )
-      return;
-   clearCounters( its.intfId.stringValue() );
-   voqStatus_->subIntfHandledGenIdTimeIs( its.intfId, its.genTime );
+   if( tmMapping_->tmMapValid() )
+      clearNewSubIntfs( { port } );
+}
+
+// Together: there may be thousands.
+void CounterQueueSm::clearNewSubIntfs( std::vector<SystemPhyPortId> const & ports ) {
+   U32 const words = 2 * countersPerEntry * koraStatus_->numVoqsPerSubIntf();
+   std::vector<KoraTm::PortTmMap> cleared;
+   std::vector<SnapshotEntries> entries;
+   for( SystemPhyPortId const port : ports ) {
+      VEK_TRACE( agentTrace, 2, "handleSubIntfTmMapping", ": sppid:", port );
+      KoraTm::PortTmMap const its = tmMapping_->portTmMap( port );
+      if( !its.subIntf || its.genTime <= voqStatus_->subIntfHandledGenIdTime( its.intfId ) )
+         continue;
+      VEK_TRACE( agentTrace, 2, "clearCounters", " key: ", its.intfId );
+      cleared.push_back( its );
+      if( auto const in = getIngressIndex( koraStatus_.get(), tmMapping_.get(), its.intfId, 0 ) )
+         entries.push_back( { *in, words } );
+      else
+         VEK_TRACE( agentTrace, 4, "clearCounters", " indices not found for key: ", its.intfId );
+   }
+   if( !entries.empty() )
+      doTakeSnapshot(
+         counterAccessor_, ingressVoqSource, 0, entries, koraStatus_->maxFapsInSystem() + 1, LocalCoreId::all() );
+   for( KoraTm::PortTmMap const & its : cleared )
+      voqStatus_->subIntfHandledGenIdTimeIs( its.intfId, its.genTime );
 }
 
 // ---- Drops ----
@@ -237,26 +261,34 @@ void CounterQueueSm::handleSubIntfTmMapping( SystemPhyPortId port ) {
 void CounterQueueSm::handleTimer() {
    VEK_TRACE( agentTrace, 8, "CounterQueueSm::", "handleTimer" );
    updateDropCounters();
-   timer_.timeMinIs( Vek::System::currentTime() + std::max( cliConfig_->pollInterval(), minDropPeriod ) );
+   lastDropPass_ = Vek::System::currentTime();
+   handlePollInterval();
+}
+
+void CounterQueueSm::handlePollInterval() {
+   timer_.timeMinIs( lastDropPass_ + std::max( cliConfig_->pollInterval(), minDropPeriod ) );
 }
 
 void CounterQueueSm::updateDropCounters() {
    Flitlogger::BlockTimer const timer( Flitlogger::defaultFlitloggerHandle, "handleTimer" );
-   for( auto const & [ fap, name ] : koraStatus_->fapName() ) {
-      internalDropSm_->updateCounterWithName(
-         "EgressAclDropCounter", fap, counterAccessor_->egressAclDropCounter( fap ).value() );
-      internalDropSm_->updateCounterWithName(
-         "EgrMroutedTtlDrop", fap, counterAccessor_->egressMcastRoutedTtl1DropCounter( fap ).value() );
-      for( U32 voq = VoqId::dropVoqMinVal(); voq <= VoqId::dropVoqMaxVal(); ++voq ) {
-         Vek::String const queue = stringValue( VoqId::DropVoqIdInstance( voq ) );
-         IngressCounter const its =
-            counterAccessor_->rawVoqCounter( { fap, LocalCoreId::all(), Vek::format( "Queue%u", voq ), voq } );
-         U64 const packets = its.pktEnq + its.pktDrop;
-         if( packets )
-            VEK_TRACE( agentTrace, 9, "handleTimer", " VOQ ID: ", voq, " drop VOQ name: ", queue,
-               " pktEnq: ", its.pktEnq, " pktDrop: ", its.pktDrop, " totalPktCount: ", packets );
-         internalDropSm_->updateCounterWithName( queue, fap, packets );
-      }
+   for( auto const & [ fap, name ] : koraStatus_->fapName() )
+      tellDrops( fap );
+}
+
+void CounterQueueSm::tellDrops( FapId fap ) {
+   internalDropSm_->updateCounterWithName(
+      "EgressAclDropCounter", fap, counterAccessor_->egressAclDropCounter( fap ).value() );
+   internalDropSm_->updateCounterWithName(
+      "EgrMroutedTtlDrop", fap, counterAccessor_->egressMcastRoutedTtl1DropCounter( fap ).value() );
+   for( U32 voq = VoqId::dropVoqMinVal(); voq <= VoqId::dropVoqMaxVal(); ++voq ) {
+      Vek::String const queue = stringValue( VoqId::DropVoqIdInstance( voq ) );
+      IngressCounter const its =
+         counterAccessor_->rawVoqCounter( { fap, LocalCoreId::all(), Vek::format( "Queue%u", voq ), voq } );
+      U64 const packets = its.pktEnq + its.pktDrop;
+      if( packets )
+         VEK_TRACE( agentTrace, 9, "handleTimer", " VOQ ID: ", voq, " drop VOQ name: ", queue,
+            " pktEnq: ", its.pktEnq, " pktDrop: ", its.pktDrop, " totalPktCount: ", packets );
+      internalDropSm_->updateCounterWithName( queue, fap, packets );
    }
 }
 

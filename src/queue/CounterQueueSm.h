@@ -5,6 +5,7 @@
 //  - A clear takes what has been counted by then as the new start.
 //  - What a card has counted goes with the card. FAPs of cards that stay keep their counts, and so does the sum of all.
 //  - A sub-interface that comes to a port begins anew, once for each time that it does.
+//  - What a chip has dropped is told from time to time, and when the chip goes.
 //
 // What was handled stands in the state database, so a new agent does only what is left.
 
@@ -50,19 +51,23 @@ class CounterQueueSm : public Vek::Entity {
    void forgetFaps( std::vector<U32> const & faps );
    void handleSubIntfTmMappings();
    void handleSubIntfTmMapping( SystemPhyPortId port );
+   void clearNewSubIntfs( std::vector<SystemPhyPortId> const & ports );
 
    // Drops.
    void handleTimer();
+   void handlePollInterval();
    void updateDropCounters();
+   void tellDrops( FapId fap );
 
    Vek::Ptr<VoqCounters::Status> const voqStatus_;
    Vek::Ptr<CounterEngineAccessor> const counterAccessor_;
-   Vek::Ptr<Uxo::Counters::CliConfig const> const cliConfig_;
    Vek::Ptr<InternalDropSm> const internalDropSm_;
+   Vek::Seconds lastDropPass_ = 0;
    Vek::Watch<Status const> const koraStatus_;
    Vek::Watch<KoraTm::TmMapping const> const tmMapping_;
    Vek::Watch<ClearCountersRequest const> const clearCountersRequest_;
    Vek::Watch<ClearEgressMlagCountersRequest const> const clearEgressMlagCountersRequest_;
+   Vek::Watch<Uxo::Counters::CliConfig const> const cliConfig_;
    Vek::Timer timer_;
 };
 

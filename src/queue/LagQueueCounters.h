@@ -6,7 +6,7 @@
 #include "features/Ports.h"
 #include "interface/Interfaces.h"
 #include "intf/IntfQueueCountersAccessor.h"
-#include "koracounters/QueueTables.h"
+#include "koracounters/QueueCounters.h"
 
 namespace KoraCounters {
 

@@ -92,6 +92,11 @@ CounterEngineAccessor::Faps CounterEngineAccessor::fapsWithCore( FapId fapId, U3
    return faps;
 }
 
+CounterEngineAccessor::Faps CounterEngineAccessor::presentFaps( Faps faps ) const {
+   std::erase_if( faps, [ this ]( U32 fap ) { return !koraStatus_->fapNameHas( fap ); } );
+   return faps;
+}
+
 // ---- On the way in ----
 
 // Tells the counts of each queue, which are numbered on each core.
@@ -99,6 +104,8 @@ template<class Use>
 void CounterEngineAccessor::forEachVoq( IngressCounterKey const & key, bool sinceClear, Use const & use ) const {
    VEK_TRACE( agentTrace, 1, "getIngressCounter fapId: ", key.fapId, " intfId: ", key.intfId,
       " voqOffset: ", key.voqOffset, " subtractSnapshot: ", sinceClear );
+   FLIT( defaultFlitloggerHandle, "getIngressCounter", " fapId ", key.fapId, " intfId ", key.intfId, " voqOffset ",
+      key.voqOffset, " subtractSnapshot ", sinceClear );
    Flitlogger::BlockTimer const timer( defaultFlitloggerHandle, "getIngressCounter" );
    bool const allCores = key.coreId >= LocalCoreId::all(), allQueues = key.voqOffset == VoqOffset::all();
    U32 const first = allQueues ? 0 : key.voqOffset.value();
@@ -173,7 +180,7 @@ void CounterEngineAccessor::writeIngress(
    }
    for( U32 core = 0; core != koraStatus_->maxNumCoresPerFap(); ++core )
       if( key.coreId == core || key.coreId >= LocalCoreId::all() )
-         for( U32 const fap : fapsWithCore( key.fapId, core ) )
+         for( U32 const fap : presentFaps( fapsWithCore( key.fapId, core ) ) )
             for( U32 voq = first; voq != ( allQueues ? trafficClasses : first + 1 ); ++voq )
                if( !ingressQueues_.countsAre(
                       { core, key.intfId, static_cast<U8>( voq ) }, fap, counts, sinceClear ) )
@@ -239,6 +246,7 @@ template<class Counter>
 Counter CounterEngineAccessor::readEgress( EgressCounterKey const & key, bool sinceClear ) const {
    char const * const reader = std::same_as<Counter, EgressTmCounter> ? "getEgressTmCounter" : "getEgressCounter";
    VEK_TRACE( agentTrace, 1, reader, " called with ", key.intfId, " subtractSnapshot: ", sinceClear );
+   FLIT( defaultFlitloggerHandle, reader, " intfId ", key.intfId, " subtractSnapshot ", sinceClear );
    Counter counter;
    forEachEgressQueue<Counter>( key, [ & ]( EgressQueueKey const & queue, auto slot, Faps const & faps ) {
       if constexpr( std::same_as<Counter, EgressTmCounter> )
@@ -257,10 +265,11 @@ template<class Counter>
 void CounterEngineAccessor::writeEgress( EgressCounterKey const & key, Counter const & value, bool sinceClear ) {
    VEK_ASSERT( inSimulation() );
    LocalCoreId core;
-   forEachEgressQueue<Counter>( key, [ & ]( EgressQueueKey const & queue, auto slot, Faps const & faps ) {
+   forEachEgressQueue<Counter>( key, [ & ]( EgressQueueKey const & queue, auto slot, Faps const & all ) {
+      Faps const faps = presentFaps( all );
       if( core.isNull() )
          core = queue.coreId;
-      if( queue.coreId != core )
+      if( queue.coreId != core || faps.empty() )
          return;
       QueueBlock counts = blockAt( value.qCounter, slot );
       if constexpr( std::same_as<Counter, EgressTmCounter> )
@@ -326,6 +335,7 @@ void CounterEngineAccessor::forEachLagQueue( EgressCounterKey const & key, Use c
 
 EgressLagCounter CounterEngineAccessor::readEgressLag( EgressCounterKey const & key, bool sinceClear ) const {
    VEK_TRACE( agentTrace, 1, "getEgressLagCounter", " called with ", key.intfId, " subtractSnapshot: ", sinceClear );
+   FLIT( defaultFlitloggerHandle, "getEgressLagCounter", " intfId ", key.intfId, " subtractSnapshot ", sinceClear );
    EgressLagCounter counter;
    forEachLagQueue( key, [ & ]( Plinx::Lag::EgressQueueKey const & queue, U32 slot ) {
       add( counter, counter.qCounter, slot, egressLag( *queueCountersTables_ ).read( queue, sinceClear ) );

@@ -34,6 +34,37 @@ Texts textsOf( EgressQueueKey const & key ) {
       " egressQueueKey " };
 }
 
+// What both directions know of an interface: whether it has queues, and when it came.
+struct IngressIntfs {
+   static constexpr auto isValid = isIngressIntfValid;
+   static constexpr auto isChanged = isIngressIntfChanged;
+
+   static auto handled( VoqCounters::Status const & status ) { return status.ingressIntfHandledGenIdTime(); }
+
+   static void handledIs( VoqCounters::Status & status, IntfId const & intfId, F64 time ) {
+      status.ingressIntfHandledGenIdTimeIs( intfId, time );
+   }
+
+   static void handledDel( VoqCounters::Status & status, IntfId const & intfId ) {
+      status.ingressIntfHandledGenIdTimeDel( intfId );
+   }
+};
+
+struct EgressIntfs {
+   static constexpr auto isValid = isEgressIntfValid;
+   static constexpr auto isChanged = isEgressIntfChanged;
+
+   static auto handled( VoqCounters::Status const & status ) { return status.egressIntfHandledGenIdTime(); }
+
+   static void handledIs( VoqCounters::Status & status, IntfId const & intfId, F64 time ) {
+      status.egressIntfHandledGenIdTimeIs( intfId, time );
+   }
+
+   static void handledDel( VoqCounters::Status & status, IntfId const & intfId ) {
+      status.egressIntfHandledGenIdTimeDel( intfId );
+   }
+};
+
 } // namespace
 
 QueueCountersControlSm::QueueCountersControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
@@ -47,6 +78,7 @@ QueueCountersControlSm::QueueCountersControlSm( Vek::Ptr<Hardware::Kora::Counter
      lagConfig_( lagConfig ),
      intfDiscardCounters_( intfDiscardCounters ),
      intfQueueCounters_( intfQueueCounters ),
+     faps_( common->koraStatus()->maxFapsInSystem() + 1 ),
      koraStatus_( common->koraStatus(), this,
         { { Status::portMapVersionNumberAttr, &QueueCountersControlSm::handlePortMapVersion } } ),
      tmMapping_( tmMapping, this,
@@ -56,6 +88,7 @@ QueueCountersControlSm::QueueCountersControlSm( Vek::Ptr<Hardware::Kora::Counter
      ethLagIntfConfigDir_( ethLagIntfConfigDir, this,
         { { Interface::EthLagIntfConfigDir::intfConfigAttr, &QueueCountersControlSm::handleLag } } ) {
    VEK_TRACE( trace, 8, "handleInitialized" );
+   std::iota( faps_.begin(), faps_.end(), 0 );
    handleInitialized( { FlexCounters::IngressVoq_, FlexCounters::EgressQueue_ } );
 }
 
@@ -77,8 +110,6 @@ QueueCountersControlSm::Memory::Memory(
 void QueueCountersControlSm::setupCounterMemory() {
    VEK_TRACE( trace, 8, "setupCounterMemory" );
    memory_.emplace( *this, mountQueueCountersTables( koraStatus_.get(), commonSmInfo()->entityManager(), true ) );
-   faps_.resize( koraStatus_->maxFapsInSystem() + 1 );
-   std::iota( faps_.begin(), faps_.end(), 0 );
    handlePortMapVersion();
    handleTcToTxQueueMap();
 }
@@ -129,14 +160,13 @@ void QueueCountersControlSm::handlePortMapVersion() {
    if( !memory_ || !koraStatus_->portMapValid() || !tmMapping_->tmMapValid() )
       return;
    auto const cards = changedCards();
-   for( SlotInfo const & card : cards )
-      forEachFap( card, [ this ]( U32 fap ) { forgetFap( fap ); } );
+   forgetFaps( cards );
    intfSppidCache_ = Vek::make<IntfSppidCache>( koraStatus_.get(), tmMapping_.get() );
    memory_->records.handlePortMap();
    VEK_TRACE( trace, 8, "reconcileQueueCounterEntries" );
-   reconcileIngressQueues();
+   reconcile<IngressIntfs>(
+      memory_->ingress, ingressQueuePlaces( koraStatus_.get(), tmMapping_.get(), intfSppidCache_ ), true );
    reconcileEgressQueues();
-   updateFaps();
    for( SlotInfo const & card : cards )
       voqStatus_->slotHandledGenIdTimeIs( card.slotId, card.cardGenIdTime );
    voqStatus_->lastHandledPortMapVersionNumberIs( koraStatus_->portMapVersionNumber() );
@@ -156,36 +186,25 @@ std::vector<SlotInfo> QueueCountersControlSm::changedCards() const {
    return cards;
 }
 
-template<class F>
-void QueueCountersControlSm::forEachFap( SlotInfo const & slot, F const & f ) const {
-   U32 const end = std::min( slot.firstFapId + koraStatus_->maxFapsPerSlot(), koraStatus_->maxFapsInSystem() );
-   for( U32 fap = slot.firstFapId; fap < end; ++fap )
-      f( fap );
-}
-
-void QueueCountersControlSm::forgetFap( U32 fap ) {
-   VEK_TRACE( trace, 8, "handlePortMapVersion", " Adding VOQ counters from FAP ", fap, " to the accumulator FAP" );
+void QueueCountersControlSm::forgetFaps( std::vector<SlotInfo> const & cards ) {
+   Faps gone;
+   for( SlotInfo const & card : cards )
+      for( U32 fap = card.firstFapId; fap < card.firstFapId + koraStatus_->maxFapsPerSlot(); ++fap )
+         if( fap < koraStatus_->maxFapsInSystem() ) {
+            VEK_TRACE(
+               trace, 8, "handlePortMapVersion", " Adding VOQ counters from FAP ", fap, " to the accumulator FAP" );
+            VEK_TRACE( trace, 8, "handlePortMapVersion", " Zeroing out counters for FAP ", fap );
+            gone.push_back( fap );
+         }
+   if( gone.empty() )
+      return;
    for( auto const & queue : memory_->ingress )
-      memory_->ingress.moveToSum( queue, fap );
-   VEK_TRACE( trace, 8, "handlePortMapVersion", " Zeroing out counters for FAP ", fap );
-   for( auto const & queue : memory_->egress )
-      if( queue.egressQueueKey.fapId == FapId::myFap() )
-         memory_->egress.zero( queue, fap );
-   memory_->ingress.wipe( fap );
-   memory_->egress.wipe( fap );
-   std::erase( faps_, fap ); // new queues need not look there, which would take memory
-}
-
-// A slot without a card has counted nothing since its last one was forgotten.
-void QueueCountersControlSm::updateFaps() {
-   std::vector<bool> empty( koraStatus_->maxFapsInSystem() + 1 );
-   for( auto const & [ name, slot ] : koraStatus_->slotInfo() )
-      if( slot.slotType == Hardware::Kora::linecardSlot )
-         forEachFap( slot, [ & ]( U32 fap ) { empty[ fap ] = !koraStatus_->fapNameHas( fap ); } );
-   faps_.clear();
-   for( U32 fap = 0; fap != empty.size(); ++fap )
-      if( !empty[ fap ] )
-         faps_.push_back( fap );
+      memory_->ingress.forget( queue, gone, true );
+   for( bool const local : { false, true } ) // those of local ports may lie elsewhere on another kind of FAP
+      for( auto const & queue : memory_->egress )
+         if( FapId const its = queue.egressQueueKey.fapId; local == ( its == FapId::myFap() ) )
+            if( local || std::ranges::count( gone, its.value() ) )
+               memory_->egress.forget( queue, local ? gone : Faps{ its }, false );
 }
 
 QueueCountersControlSm::Faps QueueCountersControlSm::fapsOf( EgressQueueKey const & key ) const {
@@ -202,58 +221,64 @@ QueueCountersControlSm::Faps QueueCountersControlSm::fapsOf( EgressQueueKey cons
 
 // ---- Queues ----
 
-// Those at their places stay as they are. The others go, unless it isn't known yet where they belong.
-template<class Queues, class Key, class IsGone>
-void QueueCountersControlSm::reconcile(
-   Queues & queues, QueuePlaces<Key> const & places, bool complete, IsGone const & isGone ) {
+// Those at their places stay as they are. Others go on where they belong now, or go, unless that isn't known yet.
+template<class Intfs, class Queues, class Key>
+void QueueCountersControlSm::reconcile( Queues & queues, QueuePlaces<Key> const & places, bool complete ) {
+   auto const & intfs = intfSppidCache_;
+   auto const isValid = [ & ]( IntfId const & intfId ) { return Intfs::isValid( intfId, tmMapping_.get(), intfs ); };
+   std::unordered_map<Key, std::vector<typename Queues::Record>> moved; // with those whose counts are its own now
    for( auto const & queue : queues ) {
       Key const & key = Queues::keyOf( queue );
+      bool const isNew = Intfs::isChanged( key.intfId, voqStatus_, intfs ) || !isValid( key.intfId );
       auto const place = places.find( key );
-      bool const stays = place == places.end() ? !complete : place->second == queue.index;
-      if( stays && !isGone( key.intfId ) )
+      if( !isNew && ( place == places.end() ? !complete : place->second == queue.index ) )
          continue;
       VEK_TRACE( trace, 8, textsOf( key ).deleted, textsOf( key ).key, key );
-      queues.del( key );
+      auto const heir = heirOf( key, places );
+      if( heir && !isNew )
+         moved[ *heir ].push_back( queue );
+      else if( heir == key )
+         moved[ key ]; // it begins anew
+      else
+         queues.del( key );
    }
+   std::vector<typename Queues::Place> changes;
+   for( auto const & [ key, from ] : moved ) {
+      typename Queues::Record const its{ key, places.at( key ), 0 };
+      bool told = false;
+      for( U32 const fap : fapsOf( key ) ) {
+         typename Queues::Place counts{ key, fap, its.index };
+         for( auto const & queue : from ) {
+            auto const before = queues.place( queue, fap );
+            counts.current += before.current;
+            counts.snapshot += before.snapshot;
+         }
+         if( !std::exchange( told, true ) || counts != queues.place( its, fap ) )
+            changes.push_back( counts );
+      }
+      for( auto const & queue : from )
+         if( Queues::keyOf( queue ) != key )
+            changes.push_back( { Queues::keyOf( queue ) } );
+   }
+   queues.change( changes );
    for( auto const & [ key, index ] : places )
       if( !queues[ key ] ) {
          queues.add( key, index, fapsOf( key ) );
          VEK_TRACE( trace, 8, textsOf( key ).created, " coreId: ", key.coreId, " intfId: ", key.intfId,
             " index: ", index, textsOf( key ).key, key );
       }
-}
-
-void QueueCountersControlSm::reconcileIngressQueues() {
-   auto const & intfs = intfSppidCache_;
-   auto const isValid = [ & ](
-                           IntfId const & intfId ) { return isIngressIntfValid( intfId, tmMapping_.get(), intfs ); };
-   reconcile( memory_->ingress, ingressQueuePlaces( koraStatus_.get(), tmMapping_.get(), intfs ), true,
-      [ & ]( IntfId const & intfId ) {
-         return isIngressIntfChanged( intfId, voqStatus_, intfs ) || !isValid( intfId );
-      } );
-   for( auto const & [ intfId, time ] : voqStatus_->ingressIntfHandledGenIdTime() )
+   for( auto const & [ intfId, time ] : Intfs::handled( *voqStatus_ ) )
       if( !isValid( intfId ) )
-         voqStatus_->ingressIntfHandledGenIdTimeDel( intfId );
+         Intfs::handledDel( *voqStatus_, intfId );
    for( auto const & [ intfId, time ] : intfs->genIdTime() )
       if( isValid( intfId ) )
-         voqStatus_->ingressIntfHandledGenIdTimeIs( intfId, time );
+         Intfs::handledIs( *voqStatus_, intfId, time );
 }
 
 void QueueCountersControlSm::reconcileEgressQueues() {
-   auto const & intfs = intfSppidCache_;
-   auto const isValid = [ & ](
-                           IntfId const & intfId ) { return isEgressIntfValid( intfId, tmMapping_.get(), intfs ); };
-   reconcile( memory_->egress,
-      egressQueuePlaces( koraStatus_.get(), tmMapping_.get(), trafficClassMapping_.get(), intfs ),
-      trafficClassMapping_->mappingValid(), [ & ]( IntfId const & intfId ) {
-         return isEgressIntfChanged( intfId, voqStatus_, intfs ) || !isValid( intfId );
-      } );
-   for( auto const & [ intfId, time ] : voqStatus_->egressIntfHandledGenIdTime() )
-      if( !isValid( intfId ) )
-         voqStatus_->egressIntfHandledGenIdTimeDel( intfId );
-   for( auto const & [ intfId, time ] : intfs->genIdTime() )
-      if( isValid( intfId ) )
-         voqStatus_->egressIntfHandledGenIdTimeIs( intfId, time );
+   reconcile<EgressIntfs>( memory_->egress,
+      egressQueuePlaces( koraStatus_.get(), tmMapping_.get(), trafficClassMapping_.get(), intfSppidCache_ ),
+      trafficClassMapping_->mappingValid() );
 }
 
 // ---- Traffic classes ----
@@ -269,15 +294,12 @@ void QueueCountersControlSm::handleTcToTxQueueMap() {
    if( intfSppidCache_ && koraStatus_->portMapValid() && tmMapping_->tmMapValid() ) // else with the next port map
       reconcileEgressQueues();
    U32 const version = trafficClassMapping_->mappingVersionNumber();
-   if( version == voqStatus_->trafficClassMappingVersionNumberHandled() ) {
-      VEK_TRACE( trace, 8, "QueueCountersControlSm::", "handleTcToTxQueueMap",
-         "() trafficClassMapping version number already handled.", " current version number: ", version );
-      return;
-   }
-   if( anyTcRemapped() ) {
+   if( anyTcRemapped() ) { // whatever the version: who raises it may have died before
       clear( memory_->egress, "all" );
       intfQueueCounters_->clearAllQueueCounterRates();
-   }
+   } else if( version == voqStatus_->trafficClassMappingVersionNumberHandled() )
+      VEK_TRACE( trace, 8, "QueueCountersControlSm::", "handleTcToTxQueueMap",
+         "() trafficClassMapping version number already handled.", " current version number: ", version );
    for( U32 tc = 0; tc != CrpsCounters::trafficClasses(); ++tc )
       voqStatus_->tcToTxQueueIs( tc, trafficClassMapping_->tcToTxQueue( tc ) );
    voqStatus_->trafficClassMappingVersionNumberHandledIs( version );

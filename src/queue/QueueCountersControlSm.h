@@ -6,7 +6,8 @@
 //
 //  - What a card has counted on the way in outlives it, since the queues are those of other cards' ports, too. It goes to
 //    a sum beside the FAPs. What it has counted on the way out goes with its ports.
-//  - An interface that comes begins at 0, and so do queues that move to another place.
+//  - An interface that comes begins at 0. Queues that move to another place take their counts along, and those of classes
+//    that share a counter are the lower one's.
 //  - When traffic classes move to other queues, all egress queues read 0.
 
 #include "engine/FlexCounterControlSm.h"
@@ -49,19 +50,15 @@ class QueueCountersControlSm : public FlexCounterControlSm {
 
    void handlePortMapVersion();
    std::vector<Hardware::Kora::SlotInfo> changedCards() const;
-   template<class F>
-   void forEachFap( Hardware::Kora::SlotInfo const & slot, F const & f ) const;
-   void forgetFap( U32 fap );
-   void updateFaps();
+   void forgetFaps( std::vector<Hardware::Kora::SlotInfo> const & cards );
 
    // Those that may have counted something in the queue.
    Faps const & fapsOf( IngressVoqKey const & ) const { return faps_; }
 
    Faps fapsOf( EgressQueueKey const & key ) const;
 
-   template<class Queues, class Key, class IsGone>
-   void reconcile( Queues & queues, QueuePlaces<Key> const & places, bool complete, IsGone const & isGone );
-   void reconcileIngressQueues();
+   template<class Intfs, class Queues, class Key>
+   void reconcile( Queues & queues, QueuePlaces<Key> const & places, bool complete );
    void reconcileEgressQueues();
    void handleTcToTxQueueMap();
    bool anyTcRemapped() const;
@@ -74,7 +71,7 @@ class QueueCountersControlSm : public FlexCounterControlSm {
    Vek::Ptr<IntfDiscardCountersAccessor> const intfDiscardCounters_;
    Vek::Ptr<IntfQueueCountersAccessor> const intfQueueCounters_;
    Vek::Ptr<IntfSppidCache> intfSppidCache_; // null: no port map was valid yet
-   Faps faps_;                               // that are there, and the sum of those that are gone
+   Faps faps_;                               // all there may be, and the sum of those that are gone
    std::optional<Memory> memory_;
    Vek::Watch<Hardware::Kora::Status const> const koraStatus_;
    Vek::Watch<KoraTm::TmMapping const> const tmMapping_;

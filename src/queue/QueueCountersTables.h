@@ -6,7 +6,7 @@
 
 #include "keldo/Keldo.h"
 #include "kora/Status.h"
-#include "koracounters/QueueTables.h"
+#include "koracounters/QueueCounters.h"
 
 namespace KoraCounters {
 

@@ -2,6 +2,8 @@
 
 #include "queue/CounterQueueUtil.h"
 
+#include <bit>
+
 namespace KoraCounters {
 
 using Hardware::Kora::EgressQueueCrpsIndex;
@@ -132,6 +134,21 @@ QueuePlaces<EgressQueueKey> egressQueuePlaces( Vek::Ptr<Hardware::Kora::Status c
             portTmMap, tcMapping );
    }
    return places;
+}
+
+std::optional<IngressVoqKey> heirOf( IngressVoqKey const & key, QueuePlaces<IngressVoqKey> const & places ) {
+   return places.contains( key ) ? std::optional( key ) : std::nullopt;
+}
+
+// Traffic classes may begin to share a counter, or no longer do so. The counts are the lowest one's.
+std::optional<EgressQueueKey> heirOf( EgressQueueKey key, QueuePlaces<EgressQueueKey> const & places ) {
+   U32 const tc = static_cast<U32>( std::countr_zero( key.tcBitmap ) );
+   for( bool const shared : { false, true } ) {
+      key.tcBitmap = tcBitmap( tc, shared );
+      if( places.contains( key ) )
+         return key;
+   }
+   return std::nullopt;
 }
 
 } // namespace KoraCounters

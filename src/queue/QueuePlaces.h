@@ -6,6 +6,8 @@
 #include "koracounters/QueueCounters.h"
 #include "queue/IntfSppidCache.h"
 
+#include <optional>
+
 namespace KoraCounters {
 
 constexpr U32 countersPerEntry = 2; // packets and bytes
@@ -29,6 +31,10 @@ QueuePlaces<IngressVoqKey> ingressQueuePlaces( Vek::Ptr<Hardware::Kora::Status c
 QueuePlaces<EgressQueueKey> egressQueuePlaces( Vek::Ptr<Hardware::Kora::Status const> const & koraStatus,
    Vek::Ptr<KoraTm::TmMapping const> const & tmMapping, Vek::Ptr<TrafficClassMapping const> const & tcMapping,
    Vek::Ptr<IntfSppidCache const> const & intfs );
+
+// The queue that goes on with the counts of one that was there. None: it's over with them.
+std::optional<IngressVoqKey> heirOf( IngressVoqKey const & key, QueuePlaces<IngressVoqKey> const & places );
+std::optional<EgressQueueKey> heirOf( EgressQueueKey key, QueuePlaces<EgressQueueKey> const & places );
 
 // Whether the traffic manager counts it, on FAPs that do so.
 inline bool isEgressTmEntry( EgressQueueKey const & key ) { return key.dpBitmap == 0x0f; }

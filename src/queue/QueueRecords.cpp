@@ -1,6 +1,5 @@
 #include "queue/QueueRecords.h"
 
-#include "flitlogger/Flitlogger.h"
 #include "queue/CountedQueues.h"
 #include "queue/CounterQueueUtil.h"
 
@@ -30,8 +29,8 @@ constexpr Source ingressVoq{ "handleIngressCrpsEntry", " ingressVoqCountersPerCo
 constexpr Source egressQueue{ "handleEgressCrpsEntry", " egressLsbCountersPerCore: ", FlexCounters::EgressQueue_ };
 constexpr Source egressTm{ "handleEgressTmCrpsEntry", " egressTmCountersPerCore: ", FlexCounters::EgressQueue_ };
 
-void updateQueueCountersMem( Source const & source, Plinx::Array<QueueCounter> & mem, U32 countersPerCore,
-   U32 storageAddr, QueueRecords::Record const & record ) {
+void updateQueueCountersMem( Source const & source, QueueCounterArray & mem, U32 countersPerCore, U32 storageAddr,
+   QueueRecords::Record const & record ) {
    VEK_TRACE( trace, 2, source.handler, source.countersPerCore, countersPerCore, " featureId: ", source.featureId,
       " fapId: ", record.fap, " coreId: ", record.core, " entryAddr: ", record.address,
       " packetCount: ", record.packets, " byteCount: ", record.bytes );
@@ -76,6 +75,7 @@ QueueRecords::QueueRecords( Vek::Ptr<Hardware::Kora::Status const> const & koraS
 // ---- On the way in ----
 
 void QueueRecords::handleIngressEntry( Record const & record ) {
+   timerIs( ingressVoq.handler );
    U32 const address = Hardware::Kora::IngressVoqCrpsIndex( record.address );
    updateQueueCountersMem( ingressVoq, *ingressMem_.at( record.fap ), ingressVoqCountersPerCore_, address, record );
    U32 const voq = address >> 1;
@@ -113,6 +113,7 @@ void QueueRecords::handleEgressEntry( Record record ) {
 }
 
 void QueueRecords::handleEgressCrpsEntry( Record const & record ) {
+   timerIs( egressQueue.handler );
    FapRevMajor const major = place_.major;
    U32 const base = CrpsCounters::egressEntryRangeBase( CrpsCounters::queues_, major );
    EgressQueueCrpsIndex const index( major, record.address - base ); // beyond the last, too, if it is below the base
@@ -125,6 +126,7 @@ void QueueRecords::handleEgressCrpsEntry( Record const & record ) {
 }
 
 void QueueRecords::handleEgressTmCrpsEntry( Record const & record ) {
+   timerIs( egressTm.handler );
    EgressTmCrpsIndex const index( place_.major, record.address );
    updateQueueCountersMem(
       egressTm, *egressMem_.at( record.fap ), egressTmCountersPerCore_, storageAddress( index ), record );
@@ -201,6 +203,16 @@ void QueueRecords::add(
 void QueueRecords::done() {
    handOver();
    place_ = {};
+   timerIs( nullptr );
+}
+
+void QueueRecords::timerIs( char const * handler ) {
+   if( handler == timed_ )
+      return;
+   timer_.reset();
+   timed_ = handler;
+   if( handler )
+      timer_.emplace( defaultFlitloggerHandle, handler );
 }
 
 void QueueRecords::handOver() {

@@ -7,6 +7,7 @@
 //  - A record that names no queue we know costs itself and a trace. An address beyond the last raises RangeException.
 
 #include "engine/PortIntfs.h"
+#include "flitlogger/Flitlogger.h"
 #include "intf/IntfDiscardCountersAccessor.h"
 #include "queue/LagQueueCounters.h"
 #include "queue/QueuePlaces.h"
@@ -40,7 +41,7 @@ class QueueRecords {
 
  private:
    using FapRevMajor = Hardware::Kora::FapRevMajor;
-   using QueueMem = std::vector<Plinx::Array<QueueCounter> *>; // by FAP
+   using QueueMem = std::vector<QueueCounterArray *>; // by FAP
 
    struct Sum { // of what an interface's queues have counted on one FAP
       Nelto::IntfId intfId;
@@ -63,6 +64,7 @@ class QueueRecords {
    void add(
       Nelto::IntfId const & intfId, U32 queue, bool dropped, Record const & record, bool egress, U32 numQPairs );
    void handOver();
+   void timerIs( char const * handler );
 
    Vek::Ptr<Hardware::Kora::Status const> const koraStatus_;
    Vek::Ptr<KoraTm::TmMapping const> const tmMapping_;
@@ -86,6 +88,10 @@ class QueueRecords {
 
    Place place_;
    std::optional<Sum> sum_; // none yet
+
+   // A time for each record would cost more than the record: each has that of its batch, or of all alike in a row.
+   std::optional<Flitlogger::BlockTimer> timer_;
+   char const * timed_ = nullptr;
 };
 
 } // namespace KoraCounters

@@ -6,7 +6,7 @@
 //  - What is read was there at one moment, whoever moves or clears the queue meanwhile.
 //  - It takes two look-ups to read a queue, or four since its last clear, on however many FAPs.
 
-#include "koracounters/QueueTables.h"
+#include "koracounters/QueueCounters.h"
 
 #include <chrono>
 #include <sched.h>
@@ -85,15 +85,17 @@ class QueueStore {
 
  protected:
    static QueueBlock block( Kind const & kind, U32 fap, U32 index ) {
-      Plinx::Array<QueueCounter> const & mem = kind.mem[ fap ]->queueCounter();
+      QueueCounterArray const & mem = kind.mem[ fap ]->queueCounter();
+      if( !mem.holds( index ) )
+         return {};
       return { mem[ index ], mem[ index + 1 ], mem[ index + 2 ], mem[ index + 3 ] };
    }
 
    static void blockIs( Kind const & kind, U32 fap, U32 index, QueueBlock const & block ) {
-      Plinx::Array<QueueCounter> & mem = kind.mem[ fap ]->queueCounter();
+      QueueBlock const before = QueueStore::block( kind, fap, index );
       for( U32 word = 0; word != block.size(); ++word )
-         if( mem[ index + word ] != block[ word ] ) // its page may not be there yet
-            mem.is( index + word, block[ word ] );
+         if( before[ word ] != block[ word ] )
+            kind.mem[ fap ]->queueCounter().is( index + word, block[ word ] );
    }
 
    Kind current_;

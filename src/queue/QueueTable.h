@@ -3,34 +3,50 @@
 //
 // What users rely on:
 //  - Both tables hold the same queues at the same places. A new one begins at 0, whoever was counted there before.
-//  - A queue's version is odd while anybody but the chips changes its counts, and another one after that.
-//  - Whatever an agent was doing when it died, the next one finds each count either where it was or where it went to.
-//    Only a clear and the end of a FAP must be asked for again.
+//  - A queue's version is odd while anybody but the chips changes its counts, and another one after that. So readers see
+//    a change with all its counts, snapshots and the sum of gone FAPs at once.
+//  - So does the next agent, whatever this one was doing when it died. Only a clear must be asked for again.
 
 #include "queue/QueueStore.h"
 
 namespace KoraCounters {
 
-template<class Key, class Record>
-class QueueTable : public QueueStore<Key, Record> {
+template<class Key, class Its>
+class QueueTable : public QueueStore<Key, Its> {
  public:
-   using Store = QueueStore<Key, Record>;
+   using Store = QueueStore<Key, Its>;
    using typename Store::Faps;
    using typename Store::Kind;
+   using Record = Its;
 
-   static Key const & keyOf( Record const & record ) { return Plinx::Table<Key, Record>::keyOf( record ); }
+   struct Place {                      // what a queue will have counted on a FAP, and where
+      static constexpr U32 none = ~0U; // the queue goes
+
+      Key key{};
+      U32 fap = 0;
+      U32 index = none;
+      QueueBlock current{};
+      QueueBlock snapshot{};
+
+      VEK_VALUE( Place, key, fap, index, current, snapshot );
+   };
+
+   static Key const & keyOf( Its const & record ) { return Plinx::Table<Key, Record>::keyOf( record ); }
 
    QueueTable( Vek::String const & name, Kind const & current, Kind const & snapshot ) : Store( current, snapshot ) {
-      moves_.writerIs( "KoraCounters/moveOf" + name, 1 );
-      for( Move const & move : moves_ )
-         finish( move );
+      journal_.writerIs( "KoraCounters/changeOf" + name );
+      std::vector<Place> begun;
+      for( U32 at = 1, end = std::min( journal_[ 0 ].fap, journal_.size() ); at < end; ++at )
+         if( Place const its = journal_[ at ]; exists( its ) ) // the file may be damaged
+            begun.push_back( its );
+      finish( begun );
       for( Kind * const kind : { &snapshot_, &current_ } ) {
          auto const & other = kind == &current_ ? snapshot_ : current_;
          for( Record const & record : kind->table )
-            if( !other.table.lookup( keyOf( record ) ) )
+            if( auto const its = other.table.lookup( keyOf( record ) ); !its || its->index != record.index )
                kind->table.del( keyOf( record ) );
             else if( record.version % 2 )
-               write( kind->table, keyOf( record ), [] {} );
+               settle( kind->table, keyOf( record ), record.index );
       }
    }
 
@@ -42,7 +58,7 @@ class QueueTable : public QueueStore<Key, Record> {
 
    void add( Key const & key, U32 index, Faps const & faps ) {
       for( U32 const fap : faps )
-         zeroBlocks( fap, index );
+         countsAre( { key, fap, index } );
       snapshot_.table.is( { key, index, 0 } );
       current_.table.is( { key, index, 0 } );
    }
@@ -52,37 +68,55 @@ class QueueTable : public QueueStore<Key, Record> {
       snapshot_.table.del( key );
    }
 
+   Place place( Record const & its, U32 fap ) const {
+      return { keyOf( its ), fap, its.index, block( current_, fap, its.index ), block( snapshot_, fap, its.index ) };
+   }
+
+   // What those FAPs have counted goes, or goes to the sum of all that are gone.
+   void forget( Record const & its, Faps const & gone, bool keep ) {
+      std::vector<Place> changes;
+      Place sum = place( its, sumOfGone() );
+      for( U32 const fap : gone ) {
+         Place const counted = place( its, fap );
+         sum.current += counted.current;
+         sum.snapshot += counted.snapshot;
+         if( counted.current != QueueBlock() || counted.snapshot != QueueBlock() )
+            changes.push_back( { counted.key, fap, its.index } );
+      }
+      if( keep && !changes.empty() )
+         changes.push_back( sum );
+      change( changes );
+   }
+
    void clear( Record const & its, Faps const & faps ) {
-      write( snapshot_.table, keyOf( its ), [ & ] {
-         for( U32 const fap : faps )
-            blockIs( snapshot_, fap, its.index, block( current_, fap, its.index ) );
-      } );
+      bool begun = false;
+      for( U32 const fap : faps ) {
+         Place const counted = place( its, fap );
+         if( counted.current == counted.snapshot )
+            continue;
+         if( !std::exchange( begun, true ) )
+            unsettle( snapshot_.table, counted.key );
+         blockIs( snapshot_, fap, its.index, counted.current );
+      }
+      if( begun )
+         settle( snapshot_.table, keyOf( its ), its.index );
    }
 
-   // What the FAP has counted there is forgotten.
-   void zero( Record const & its, U32 fap ) {
-      if( countsAnything( fap, its.index ) )
-         writeBoth( keyOf( its ), [ & ] { zeroBlocks( fap, its.index ); } );
-   }
-
-   // It goes to the sum of those that are gone.
-   void moveToSum( Record const & its, U32 fap ) {
-      if( !countsAnything( fap, its.index ) )
+   // All of that at once.
+   void change( std::vector<Place> const & places ) {
+      if( places.empty() )
          return;
-      auto const moved = [ & ]( Kind const & kind ) {
-         Block sum = block( kind, sumOfGone(), its.index );
-         Block const gone = block( kind, fap, its.index );
-         return sum += gone;
-      };
-      Move const move{ keyOf( its ), fap, its.index, moved( current_ ), moved( snapshot_ ) };
-      moves_.is( move );
-      finish( move );
-   }
-
-   // Also what lies where no queue is any more.
-   void wipe( U32 fap ) {
-      for( Kind const * const kind : { &snapshot_, &current_ } )
-         kind->mem[ fap ]->queueCounter().zero();
+      for( Place const & its : places )
+         for( Kind * const kind : { &snapshot_, &current_ } )
+            unsettle( kind->table, its.key );
+      U32 const end = static_cast<U32>( places.size() ) + 1;
+      if( journal_.size() >= end || journal_.resize( end ) ) { // else a death now would cost something
+         for( U32 at = 1; at != end; ++at )
+            journal_.is( at, places[ at - 1 ] );
+         std::atomic_thread_fence( std::memory_order_release );
+         journal_.is( 0, { .fap = end } );
+      }
+      finish( places );
    }
 
    U32 sumOfGone() const { return static_cast<U32>( current_.mem.size() - 1 ); }
@@ -92,55 +126,42 @@ class QueueTable : public QueueStore<Key, Record> {
    using Store::blockIs;
    using Store::current_;
    using Store::snapshot_;
-   using Block = QueueBlock;
 
-   struct Move { // under way, and what the sum will be
-      Key key{};
-      U32 fap = 0;
-      U32 index = 0;
-      Block current{};
-      Block snapshot{};
-
-      VEK_VALUE( Move, key, fap, index, current, snapshot );
-   };
-
-   bool countsAnything( U32 fap, U32 index ) const {
-      return block( current_, fap, index ) != Block() || block( snapshot_, fap, index ) != Block();
+   void countsAre( Place const & its ) {
+      blockIs( current_, its.fap, its.index, its.current );
+      blockIs( snapshot_, its.fap, its.index, its.snapshot );
    }
 
-   void zeroBlocks( U32 fap, U32 index ) {
-      blockIs( snapshot_, fap, index, {} );
-      blockIs( current_, fap, index, {} );
+   static void unsettle( Plinx::Map<Key, Record> & table, Key const & key ) {
+      if( auto const its = table.lookup( key ); its && its->version % 2 == 0 )
+         table.is( { key, its->index, its->version + 1 } );
    }
 
-   template<class Change>
-   static void write( Plinx::Map<Key, Record> & table, Key const & key, Change const & change ) {
-      auto const versionIs = [ & ]( U32 beyondEven ) {
-         if( Record * const record = table.entry( key ) ) {
-            record->version = ( ( record->version + 1 ) & ~1u ) + beyondEven;
-            table.commit( record );
-         }
-      };
-      versionIs( 1 );
-      change();
-      versionIs( 0 );
+   static void settle( Plinx::Map<Key, Record> & table, Key const & key, U32 index ) {
+      auto const its = table.lookup( key );
+      table.is( { key, index, its ? ( its->version + 1 ) & ~1U : 0 } );
    }
 
-   template<class Change>
-   void writeBoth( Key const & key, Change const & change ) {
-      write( current_.table, key, [ & ] { write( snapshot_.table, key, change ); } );
+   bool exists( Place const & its ) const {
+      return its.index == Place::none
+         || ( its.fap <= sumOfGone() && its.index < current_.mem[ its.fap ]->queueCounter().size() );
    }
 
-   void finish( Move const & move ) {
-      writeBoth( move.key, [ & ] {
-         blockIs( current_, sumOfGone(), move.index, move.current );
-         blockIs( snapshot_, sumOfGone(), move.index, move.snapshot );
-         zeroBlocks( move.fap, move.index );
-      } );
-      moves_.del( move.key );
+   void finish( std::vector<Place> const & places ) {
+      for( Place const & its : places )
+         if( its.index != Place::none )
+            countsAre( its );
+      for( Place const & its : places )
+         if( its.index == Place::none )
+            del( its.key );
+         else
+            for( Kind * const kind : { &snapshot_, &current_ } )
+               settle( kind->table, its.key, its.index );
+      journal_.is( 0, {} );
    }
 
-   Plinx::Map<Key, Move> moves_;
+   // Changes under way, so that the next agent can finish them. The first one tells, as its FAP, where they end.
+   Plinx::Array<Place> journal_;
 };
 
 } // namespace KoraCounters

@@ -143,6 +143,24 @@ TEST_F( CounterEngineAccessorTest, keepsCountsWhileAnyFamilyCounts ) {
    EXPECT_EQ( current( accessor, egressQueue, 0, 1, 8 ), 0u ) << "counts of an earlier life";
 }
 
+// The agent has died, and others have done without the source since.
+TEST_F( CounterEngineAccessorTest, sourcesBeginAtZeroWhoeverHadThemBefore ) {
+   SourceAndFapType const its{ egressQueue, fapTypeJericho2_ }, other{ ingressVoq, fapTypeJericho2_ };
+   for( auto const & key : { its, other } )
+      allocate( key, { FlexCounters::EgressAclDrop_ } );
+   engines_->featuresValidIs( true );
+   {
+      auto const dead = accessor();
+      current( dead, egressQueue, 0, 1, 8 ) = current( dead, ingressVoq, 0, 1, 8 ) = 70;
+   }
+   engines_->sourceAllocationInfoDel( its );
+   auto const accessor = this->accessor();
+   allocate( its, { FlexCounters::EgressAclDrop_ } );
+   accessor->setupCrpsMem( its );
+   EXPECT_EQ( current( accessor, egressQueue, 0, 1, 8 ), 0u );
+   EXPECT_EQ( current( accessor, ingressVoq, 0, 1, 8 ), 70u );
+}
+
 TEST_F( CounterEngineAccessorTest, clearsWhatWasAskedForAndNoMore ) {
    allocate( { ingressVoq, fapTypeJericho2_ }, { FlexCounters::IngressVoq_ } );
    U32 const last = words( ingressVoq ) - 1;

@@ -5,6 +5,9 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
+#include <sys/stat.h>
+
 namespace {
 
 using namespace KoraCounters;
@@ -132,6 +135,39 @@ TEST_F( QueueCounters, aRecordReachesAllWhoShowIt ) {
    EXPECT_EQ( ingress( 3, 2 * voqDrops ), 0u );
    EXPECT_EQ( ingress( sumOfGone, 2 * voqDrops ), 10u );
    EXPECT_EQ( ingress( sumOfGone, 2 * voqDrops - 2 ), 7u );
+}
+
+// A chip has left, and its card stays: what it has counted is still there when it comes back.
+TEST_F( QueueCounters, areClearedForChipsThatAreAway ) {
+   count( IngressVoq_, 3, 1, voqDrops, 10, 1280 );
+   Vek::String const name = sw.status()->fapNameDel( 3 );
+   sw.status()->portMapVersionNumberInc( 1 );
+   requests->requestIs( "all" );
+   sw.status()->fapNameIs( 3, name );
+   sw.status()->portMapVersionNumberInc( 1 );
+   U32 const index = tables()->ingressVoqCountersCurrentTable()->ingressVoqCountersMap( { 1, intf, 4 } ).index + 2;
+   EXPECT_EQ( tables()->ingressCurrentMem( 3 )->queueCounter( index ), 10u );
+   EXPECT_EQ( tables()->ingressSnapshotMem( 3 )->queueCounter( index ), 10u );
+}
+
+// Whoever looks at an untouched page of a shared file makes it take memory: hundreds of megabytes on a full switch.
+TEST_F( QueueCounters, takeNoMemoryWhereNothingWasCounted ) {
+   auto const used = [] {
+      std::uintmax_t blocks = 0;
+      for( auto const & file : std::filesystem::recursive_directory_iterator( Mem::root() ) )
+         if( struct stat its;
+             file.path().string().find( "-fap" ) != Vek::String::npos && stat( file.path().c_str(), &its ) == 0 )
+            blocks += static_cast<std::uintmax_t>( its.st_blocks );
+      return blocks;
+   };
+   count( IngressVoq_, 3, 1, voqDrops, 10, 1280 );
+   auto const before = used();
+   sw.card( 2, Sim::AradB1 ).ports( 4 );
+   sw.pull( 2 );
+   start();
+   EXPECT_EQ( used(), before );
+   requests->requestIs( "all" );
+   EXPECT_LE( used(), before + 8 ) << "one page more";
 }
 
 TEST_F( QueueCounters, countWhileOthersAreAtWorkOnTheMaps ) {

@@ -220,7 +220,7 @@ TEST_F( OnePort, losesNothingWhileCountsMove ) {
    auto const begin = std::chrono::steady_clock::now();
    while( std::chrono::steady_clock::now() - begin < std::chrono::milliseconds( 500 ) ) {
       tables.ingressCurrentMem( 0 )->queueCounterInc( queue.index, 1 );
-      queues.moveToSum( queue, 0 );
+      queues.forget( queue, { 0 }, true );
    }
    tables.ingressCurrentMem( 0 )->queueCounterInc( queue.index, end );
    EXPECT_TRUE( reader.succeeded() );
@@ -272,6 +272,49 @@ TEST_F( OnePort, tellsWhatItsChipDrops ) {
 
    cliConfig->pollIntervalIs( 0 );
    Vek::activityManager().runUntil( begin + 2 ); // comes to an end all the same
+
+   cliConfig->pollIntervalIs( Vek::never );
+   Vek::activityManager().runUntil( begin + 10 );
+   accessor->rawVoqCounterIs( { 0, 1, "Queue9", 9 }, { 10, 0, 0, 0 } );
+   cliConfig->pollIntervalIs( 2 );
+   Vek::activityManager().runUntil( begin + 12 );
+   EXPECT_EQ( dropped( "DropVoq9" ), 10u ) << "a shorter interval counts at once";
+
+   accessor->rawVoqCounterIs( { 0, 1, "Queue9", 9 }, { 17, 0, 0, 0 } );
+   status->fapNameDel( 0 );
+   EXPECT_EQ( dropped( "DropVoq9" ), 17u ) << "the chip goes, and nobody asks again";
+   accessor->rawVoqCounterIs( { 0, 1, "Queue9", 9 }, { 99, 0, 0, 0 } );
+   EXPECT_EQ( accessor->rawVoqCounter( { 0, 1, "Queue9", 9 } ).pktEnq, 17u ) << "nor does a simulation write there";
+}
+
+// Another process may be there before the agent has shared the engines out.
+TEST_F( OnePort, isReadFromTheFirstAllocationOn ) {
+   auto const published = make<CounterEngineStatus>();
+   auto const other =
+      make<CounterEngineAccessor>( status, tmMapping, tcMapping, published, make<Keldo::EntityManager>(), false );
+   accessor->egressAclCounterIs( { intf, {} }, { 6 } );
+   accessor->egressMtuCounterIs( 0, 1, { 10, 20, 40 } );
+   for( auto const & [ key, allocation ] : engines->sourceAllocationInfo() )
+      published->sourceAllocationInfoIs( allocation );
+   published->featuresValidIs( true );
+   EXPECT_EQ( other->egressAclCounter( { intf, {} } ).mlagCounter, 6u );
+   EXPECT_EQ( other->egressMtuCounter( 0 ), ( EgressMtuCounter{ 10, 20, 40 } ) );
+}
+
+// What dead agents and failing disks have left: no chip, place or queue of it is taken as it stands.
+TEST_F( OnePort, survivesADamagedJournal ) {
+   using Queues = QueueTable<IngressVoqKey, IngressVoqCountersMap>;
+   auto const & tables = *accessor->queueCountersTables();
+   count( 0, { 10, 1500, 2, 128 }, {} );
+   Plinx::Array<Queues::Place> journal;
+   journal.writerIs( "KoraCounters/changeOfTest" );
+   journal.resize( 3 );
+   journal.is( 1, { { 0, intf, 0 }, 70'000, 40 } );
+   journal.is( 2, { { 0, intf, 0 }, 0, ~0u - 1 } );
+   journal.is( 0, { .fap = 1000 } );
+   Queues( "Test", { tables.ingressVoqCountersCurrentTable()->ingressVoqCountersMap(), tables.ingressCurrentMem() },
+      { tables.ingressVoqCountersSnapshotTable()->ingressVoqCountersMap(), tables.ingressSnapshotMem() } );
+   EXPECT_EQ( read( allOfIt ).second.byteDrop, 128u );
 }
 
 namespace {

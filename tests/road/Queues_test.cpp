@@ -183,7 +183,7 @@ TEST_P( QueueRoad, eachPacketIsShownOnce ) {
       if( below( 2 ) )
          sw.stop();
       U32 const slot = 1 + below( 2 );
-      switch( below( 8 ) ) {
+      switch( below( 9 ) ) {
       case 0: // what it has dropped on the way in to others' ports stays
          if( sw.status()->fapNameHas( 2 * slot ) )
             sw.pull( slot );
@@ -228,6 +228,12 @@ TEST_P( QueueRoad, eachPacketIsShownOnce ) {
             }
          } );
          check( "the maps take their time" );
+         break;
+      case 6:
+         sw.killAfter( below( below( 2 ) ? 100 : 5000 ), sw.writes );
+         queues.changeClasses();
+         sw.killAfter( sw.never );
+         check( "restart while classes move" );
          break;
       default:
          check( queues.change() );

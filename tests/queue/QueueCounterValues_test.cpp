@@ -1,4 +1,4 @@
-#include "queue/VoqCounters.h"
+#include "queue/QueueCounterValues.h"
 
 #include <gtest/gtest.h>
 
