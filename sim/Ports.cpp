@@ -96,7 +96,8 @@ void Ports::handlePublished( Port & port, F64 now ) {
             F64 const rate = static_cast<F64>( port.taken[ column ] ) / ( now - before );
             port.rates[ column ] += ( rate - port.rates[ column ] ) * -std::expm1( ( before - now ) / loadInterval );
          }
-   }
+   } else if( port.published )
+      port.published = now;
    port.taken = {};
    for( U32 const address : port.read )
       port.untouched.erase( address );
@@ -145,9 +146,7 @@ void Ports::handleGone() {
          continue;
       lose( port );
       if( port.chip->hardwarePresent() ) {
-         // What a poll has read before is counted yet: at once if the agent hears of it, else when the poll ends.
-         bool const heard = switch_.isServed( switch_.port( intf ).fapId );
-         handlePublished( port, heard ? Vek::System::currentTime() : polls_->timestampLastPoll() + pollDuration );
+         handlePublished( port, polls_->timestampLastPoll() + pollDuration ); // what a poll has read before
          begin( port, intf );
       } else
          ports_.erase( its );

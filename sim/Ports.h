@@ -6,7 +6,8 @@
 // that the first read has missed begins with the next one; so do all registers of its port if another agent takes over
 // before.
 //
-// Its rates are those that an ideal observer of the same polls would tell, over five minutes.
+// Its rates are those that an ideal observer of the same polls would tell, over five minutes. They leave out the time
+// before the first read.
 
 #include "kora/Config.h"
 #include "sim/Traffic.h"

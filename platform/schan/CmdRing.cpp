@@ -96,6 +96,7 @@ void CmdRingSm::run( Vek::Ptr<SchanCmds> const & batch, CopPort & port ) const {
       }
       cmd->responseIs( response, success );
    }
+   batch->failedIs( failed );
 }
 
 } // namespace SchanAccel

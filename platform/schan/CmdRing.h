@@ -28,6 +28,7 @@ class SchanCmds : public Vek::Entity {
    using Entity::Entity;
 
    VEK_QUEUE( Vek::Ptr<SchanCmd>, cmd );
+   VEK_ATTR( bool, failed ); // by more than is tolerated; valid once it has come back
 
    virtual U32 sizeInCmdRing() const; // in words
 };

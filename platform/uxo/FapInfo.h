@@ -10,9 +10,9 @@ namespace Uxo::Counters {
 struct FapInfo { // the default means: no such FAP
    U32 fapId = 0;
    F64 cardGenIdTime = 0;
-   U64 genId = 0; // of the chip itself: another number once it has been reset
+   U32 resets = 0; // of the chip itself, while it was watched
 
-   VEK_VALUE( FapInfo, fapId, cardGenIdTime, genId );
+   VEK_VALUE( FapInfo, fapId, cardGenIdTime, resets );
 };
 
 struct FapInfoDir : Vek::Entity {

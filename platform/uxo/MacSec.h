@@ -3,6 +3,7 @@
 
 #include "nelto/IntfId.h"
 #include "plinx/Table.h"
+#include "uxo/Helpers.h"
 
 #include <array>
 
@@ -18,7 +19,7 @@ struct MacSecIntfCounters {
 // What was counted in between, as of the later time.
 inline MacSecIntfCounters operator-( MacSecIntfCounters now, MacSecIntfCounters const & before ) {
    for( std::size_t i = 0; i != now.counter.size(); ++i )
-      now.counter[ i ] -= before.counter[ i ];
+      now.counter[ i ] = Uxo::rise( before.counter[ i ], now.counter[ i ] );
    return now;
 }
 

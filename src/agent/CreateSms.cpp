@@ -67,7 +67,8 @@ void Agent::doCreateSms() {
    Vek::Ptr<CounterEngineAccessor const> const counters = accessor;
    intfDiscardCountersSmIs( intfStatusDir(), intfDiscardCounters(), counters );
    if( allIntfQueueCounters() )
-      intfQueueCountersSmIs( intfStatusDir(), intfQueueCounters(), counters, intfConfigDir(), globalIntfConfig() );
+      intfQueueCountersSmIs( intfStatusDir(), intfQueueCounters(), counters, intfConfigDir(), globalIntfConfig(),
+         counterEnginePollStatus() );
    counterEngineSmIs( koraStatus(), sliceConfig(), voqConfig(), voqStatus(), counterEngineStatus(),
       counterEnginePollStatus(), accessor, entryHandler,
       Vek::Ptr<Vek::Dir const>( counterEngineStatusDirKoraCounters() ) );

@@ -61,7 +61,10 @@ Vek::String TscStatTracker::pretty() const {
 
 void DurationStatTracker::recordBegin() { eventBeginTime_ = Vek::System::cycles(); }
 
-void DurationStatTracker::recordEnd() { recordEvent( Vek::System::cycles() - eventBeginTime_ ); }
+void DurationStatTracker::recordEnd() {
+   if( eventBeginTime_ )
+      recordEvent( Vek::System::cycles() - eventBeginTime_ );
+}
 
 void DurationStatTracker::reset() {
    VEK_TRACE( trace, 9, "DurationStatTracker::reset, now(): ", Vek::System::currentTime() );

@@ -44,11 +44,11 @@ class TscStatTracker : public StatTracker {
 class DurationStatTracker : public TscStatTracker {
  public:
    void recordBegin();
-   void recordEnd();
+   void recordEnd(); // of what has begun
    void reset() override;
 
  private:
-   U64 eventBeginTime_ = 0;
+   U64 eventBeginTime_ = 0; // 0: none yet
 };
 
 class SinceLastStatTracker : public TscStatTracker { // the time between successive calls

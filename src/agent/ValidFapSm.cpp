@@ -40,7 +40,7 @@ void ValidFapSm::handlePortMapVersion() {
       VEK_TRACE( agentTrace, 0, "ValidFapSm::handlePortMapVersion: the port map is being rebuilt" );
       return;
    }
-   slotFaps_.clear();
+   auto const before = std::exchange( slotFaps_, {} );
    for( auto const & [ name, slot ] : koraStatus_->slotInfo() ) {
       if( slot.slotType != Hardware::Kora::linecardSlot )
          continue;
@@ -48,7 +48,10 @@ void ValidFapSm::handlePortMapVersion() {
          VEK_TRACE(
             agentTrace, 0, "ValidFapSm::handlePortMapVersion: ", name, " tells of ", slot.numChips, " chips" );
       for( FapId const fap : fapsOfSlot( *koraStatus_.get(), slot ) ) {
-         slotFaps_[ fap ] = { .fapId = fap, .cardGenIdTime = slot.cardGenIdTime };
+         auto const known = before.find( fap );
+         slotFaps_[ fap ] = known != before.end() && known->second.info.cardGenIdTime == slot.cardGenIdTime
+            ? known->second
+            : SlotFap{ { .fapId = fap, .cardGenIdTime = slot.cardGenIdTime } };
          doSetValidFap( fap );
       }
    }
@@ -73,16 +76,19 @@ void ValidFapSm::handleValidCop( U32 cop ) {
 void ValidFapSm::doSetValidFap( FapId fap ) {
    VEK_TRACE( agentTrace, 8, "ValidFapSm::doSetValidFap fapId:", fap );
    auto const inSlot = slotFaps_.find( fap );
-   bool const valid = validCopForFap_.contains( fap ) && !koraStatus_->fapRevision( fap ).isFapRevUnknown()
-      && inSlot != slotFaps_.end() && inSlot->second != FapInfo{};
-   VEK_TRACE( agentTrace, 0, "ValidFapSm::doSetValidFap( ", fap, " ) - ", valid ? "true" : "false" );
-   if( !valid ) {
-      fapInfoDir_->fapInfoDel( fap );
-      return;
+   if( inSlot != slotFaps_.end() && chips_->fapInfoHas( fap ) ) {
+      auto & [ info, known ] = inSlot->second;
+      U64 const genId = chips_->fapInfo( fap ).genId;
+      info.resets += known.value_or( genId ) != genId;
+      known = genId;
    }
-   FapInfo info = inSlot->second; // the same chip as before until somebody says otherwise
-   info.genId = chips_->fapInfoHas( fap ) ? chips_->fapInfo( fap ).genId : fapInfoDir_->fapInfo( fap ).genId;
-   fapInfoDir_->fapInfoIs( info );
+   bool const valid = validCopForFap_.contains( fap ) && !koraStatus_->fapRevision( fap ).isFapRevUnknown()
+      && inSlot != slotFaps_.end() && inSlot->second.info != FapInfo{};
+   VEK_TRACE( agentTrace, 0, "ValidFapSm::doSetValidFap( ", fap, " ) - ", valid ? "true" : "false" );
+   if( valid )
+      fapInfoDir_->fapInfoIs( inSlot->second.info );
+   else
+      fapInfoDir_->fapInfoDel( fap );
 }
 
 } // namespace KoraCounters

@@ -75,16 +75,13 @@ bool CounterInterfaceSm::doEnqueueCmds() {
       PortPlacement const & placement = licd.placement;
       if( !config || !licd.readyToPoll() || in_.fapInfoDir->fapInfo( placement.fapId ) == Uxo::Counters::FapInfo() )
          continue;
-      licd.scrubbing = !licd.readyToCount();
       licd.loadInterval = config->loadInterval();
       licd.readsAskedIs( [ &, fapId = SchanAccel::FapId( placement.fapId ), hver = placement.hver() ](
                             LocalDescCounter const & reg ) {
          return ring()->enqmsg( reg.schanCmd.data(), 2, reg.words + 1, fapId, hver );
       } );
-      if( licd.scrubReadState == intfCounterConfigRequested_ ) {
+      if( !licd.readyToCount() )
          FLIT( intfFlitlog, " set scrub read in prog intfId: ", intfId );
-         sm->scrubReadStateIs( intfCounterConfigInProgress_ );
-      }
    }
    ring()->post();
    statTrackers_->schanAccelExecTime->recordBegin();
@@ -115,8 +112,6 @@ bool CounterInterfaceSm::doProcessResults() {
    VEK_TRACE( intfTrace, 7, "CounterInterfaceSm::doProcessResults dequeue finish" );
    in_.flowTrendMonitorSm->updateQueueWithName( "MacCounters", 0, Uxo::Counters::mac_, ucastPkts_ );
    ucastPkts_ = {};
-   if( std::exchange( placedLate_, false ) )
-      doAttemptAll();
    return true;
 }
 
@@ -126,31 +121,43 @@ void CounterInterfaceSm::doProcessPort( LocalIntfCounterSm & sm, Vek::Seconds no
       pfcWatchdog_->portSkipped( licd.intfId );
       return;
    }
-   sm.readResponses();
-   if( !licd.scrubbing ) {
+   Flitlogger::BlockTimer const blockTimer( intfFlitlog, " schan deq" );
+   switch( sm.readResponses() ) {
+   case LocalIntfCounterDir::nothing:
+      break;
+   case LocalIntfCounterDir::firstReads:
+      FLIT( intfFlitlog, "CounterInterfaceSm::doProcessResults SR state: ", licd.scrubReadState(),
+         " intfId: ", licd.intfId );
+      doBeginRates( licd.intfId, now );
+      break;
+   case LocalIntfCounterDir::counts:
       doCountIntf( licd, now );
-      if( licd.pausesKnown() )
-         pfcWatchdog_->doProcessPfcCounters( licd, now );
-      else
-         pfcWatchdog_->portSkipped( licd.intfId );
-      return;
+      break;
    }
-   constexpr U32 runts = 0x6c;
-   FLIT(
-      intfFlitlog, "CounterInterfaceSm::doProcessResults SR state: ", licd.scrubReadState, " intfId: ", licd.intfId );
-   if( licd.val( runts ) )
-      FLIT( intfFlitlog, " runt avoided in scrub: ", licd.val( runts ), licd.intfId );
-   pfcWatchdog_->portSkipped( licd.intfId );
-   if( licd.scrubReadState == intfCounterConfigInProgress_ )
-      sm.scrubReadStateIs( intfCounterConfigCompleted_ );
+   if( licd.pausesKnown() )
+      pfcWatchdog_->doProcessPfcCounters( licd, now );
+   else
+      pfcWatchdog_->portSkipped( licd.intfId );
+   if( licd.initializing() ) // it was to be set up anew meanwhile
+      doAttemptSetFapAndSerdes( licd.intfId );
+}
+
+// Of what the port had counted before, nobody knows in which time it came.
+void CounterInterfaceSm::doBeginRates( Nelto::IntfId const & intfId, Vek::Seconds now ) {
+   EthIntfCounterPlinx * const published = in_.allEthIntfCounters->counter().entry( intfId );
+   if( !published )
+      return;
+   if( published->intfRates.updateTime )
+      published->intfRates.updateTime = now;
+   in_.allEthIntfCounters->counterCommit( published );
 }
 
 void CounterInterfaceSm::doCountIntf( LocalIntfCounterDir & licd, Vek::Seconds now ) {
    constexpr U64 notAvailable = U64( 1 ) << 63;
    auto const macsec = macsecCounters_->counted( licd.intfId );
-   PortStatistics counted( licd, macsec ? &*macsec : nullptr );
+   PortStatistics counted( licd, macsec ? &macsec->counters : nullptr );
    counted.intf.counter[ IntfStatistics::inDiscards ] = licd.doLookupInDiscardForIntf();
-   counted.intf.timestamp = macsec ? macsec->timestamp : now;
+   counted.intf.timestamp = macsec ? macsec->counters.timestamp : now;
    U64 const discards = in_.intfDiscardCounters->discardCounter( licd.intfId );
    ucastPkts_.inUcastPkts += counted.intf.counter[ IntfStatistics::inUcastPkts ];
    ucastPkts_.outUcastPkts += counted.intf.counter[ IntfStatistics::outUcastPkts ];
@@ -159,6 +166,8 @@ void CounterInterfaceSm::doCountIntf( LocalIntfCounterDir & licd, Vek::Seconds n
    if( !published )
       return;
    published->ethStatistics += counted.eth;
+   if( macsec ) // which counts on a time of its own
+      published->intfRates.updateTime = macsec->since;
    published->intfRates = updateIntfMovingAverages( published->intfRates, counted.intf, counted.intf.timestamp,
       licd.loadInterval, in_.globalIntfConfig->loadInterval() );
    IntfStatistics & total = published->intfStatistics;

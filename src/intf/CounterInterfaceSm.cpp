@@ -16,8 +16,8 @@ CounterInterfaceSm::CounterInterfaceSm( CounterInterfaceInputs const & inputs )
       SchanAccel::SchanLiteRing::SchanLiteRingIs(
          "InterfaceLiteRingSm", inputs.liteRingManagerSm, inputs.liteRingManagerSm->validCop() ) ),
      in_( inputs ),
-     pfcWatchdog_(
-        Vek::make<PfcWatchdog>( in_.pfcConfig, in_.pfcWatchdogConfig, in_.trafficClassMapping, in_.intfStatusDir ) ),
+     pfcWatchdog_( Vek::make<PfcWatchdog>(
+        in_.pfcConfig, in_.pfcWatchdogConfig, in_.trafficClassMapping, in_.intfStatusDir, in_.config ) ),
      macsecCounters_( Vek::make<MacsecCounters>( in_.macsecStatus, in_.koraStatus, in_.entityManager ) ),
      config_( in_.config, this,
         { { Uxo::Counters::CliConfig::pollIntervalAttr, &CounterInterfaceSm::handlePeriodPoll },
@@ -31,7 +31,8 @@ CounterInterfaceSm::CounterInterfaceSm( CounterInterfaceInputs const & inputs )
            { Status::qsgmiiIdAttr, &CounterInterfaceSm::handleIntfPlaced<"handleQsgmiiId"> },
            { Status::coreMapAttr, &CounterInterfaceSm::handlePortPlaced<"handleCoreMap"> },
            { Status::outTmPortAttr, &CounterInterfaceSm::handlePortPlaced<"handleOutTmPort"> },
-           { Status::numQPairsAttr, &CounterInterfaceSm::handlePortPlaced<"handleNumQPairs"> } } ),
+           { Status::numQPairsAttr, &CounterInterfaceSm::handlePortPlaced<"handleNumQPairs"> },
+           { Status::portMapValidAttr, &CounterInterfaceSm::doAttemptAll } } ),
      tmMapping_( in_.tmMapping, this,
         { { TmMapping::portTmMapAttr, &CounterInterfaceSm::handlePortTmMap },
            { TmMapping::tmMapVersionNumberAttr, &CounterInterfaceSm::handleTmMapVersionNumber } } ),
@@ -98,12 +99,13 @@ void CounterInterfaceSm::handleFapInfo( U32 fapId ) {
       return;
    Uxo::Counters::FapInfo const info = in_.fapInfoDir->fapInfo( fapId );
    auto const [ known, isFirst ] = faps_.try_emplace( fapId, info );
-   if( isFirst || std::exchange( known->second, info ) == info )
+   if( !isFirst && std::exchange( known->second, info ) == info )
       return;
    for( auto const & [ intfId, sm ] : Vek::Walk( counterDirSm_ ) )
-      if( sm->licd().placement.fapId == fapId ) {
-         restart( intfId );
-         in_.status->qualifiedIntfDel( intfId );
+      if( in_.koraStatus->portMap( in_.koraStatus->systemPhyPortId( intfId ) ).fapId == fapId ) {
+         if( !isFirst )
+            in_.status->qualifiedIntfDel( intfId );
+         doAttemptSetFapAndSerdes( intfId );
       }
 }
 
@@ -122,11 +124,8 @@ U32 CounterInterfaceSm::nextCounterDirGenId( U32 currentGenId ) {
 
 void CounterInterfaceSm::restart( IntfId const & intfId ) {
    auto const sm = counterDirSm( intfId );
-   if( !sm )
-      return;
-   if( ring()->ready() )
-      handleTimer();
    sm->genIdIs( nextCounterDirGenId( sm->licd().genId ) );
+   doAttemptSetFapAndSerdes( intfId );
 }
 
 void CounterInterfaceSm::doEnqueueIntfCmds( Vek::Ptr<MibCounterCmds> const & cmds ) {
@@ -160,11 +159,11 @@ void CounterInterfaceSm::doProcessCompletedCmds() {
          } else if( cmds->schanCmdGenId != licd.genId )
             VEK_TRACE( intfTrace, 8, " intfId( ", intfId, " ) genId( ", cmds->schanCmdGenId, " ) currentGenId( ",
                licd.genId, " ) portGenTime( ", licd.placement.portGenTime, " ) skipped." );
-         else if( cmds->success() )
+         else if( !cmds->failed() )
             sm->mibConfigStateIs( intfCounterConfigCompleted_ );
          else { // its counters mustn't be trusted; the next poll tries again
             VEK_TRACE( intfTrace, 0, "doProcessCompletedCmds - cannot configure the counters of ", intfId );
-            restart( intfId );
+            sm->genIdIs( nextCounterDirGenId( licd.genId ) );
          }
       }
    }
@@ -220,7 +219,7 @@ struct Resolved {
 };
 
 Resolved resolved( IntfId const & intfId, Status const & status, TmMapping const & tmMapping,
-   Uxo::HwOperationalMode operationalMode ) {
+   std::map<U32, Uxo::Counters::FapInfo> const & faps, Uxo::HwOperationalMode operationalMode ) {
    Resolved its;
    auto const need = [ & ]( bool there, char const * reason ) {
       if( !there )
@@ -231,6 +230,10 @@ Resolved resolved( IntfId const & intfId, Status const & status, TmMapping const
    need( !port.isNull(), "invalid sysPortId" );
    to.fapId = status.portMap( port ).fapId;
    need( !to.fapId.isNull(), "invalid portMap" );
+   auto const chip = faps.find( to.fapId );
+   need( chip != faps.end(), "no usable FAP" );
+   if( chip != faps.end() )
+      to.chip = chip->second;
    to.fapRevision = status.fapRevision( to.fapId );
    need( !to.fapRevision.isFapRevUnknown(), "invalid fapRevision" );
    to.serdesId = status.primarySerdes( intfId );
@@ -276,34 +279,34 @@ void CounterInterfaceSm::doAttemptSetFapAndSerdes( IntfId const & intfId ) {
    VEK_TRACE( intfTrace, 8, "CounterInterfaceSm::doAttemptSetFapAndSerdes intfId( ", intfId, " ) tmMapValid( ",
       in_.tmMapping->tmMapValid(), " )" );
    auto const sm = counterDirSm( intfId );
-   if( !in_.tmMapping->tmMapValid() || !sm )
+   if( !in_.tmMapping->tmMapValid() || !in_.koraStatus->portMapValid() || !sm )
       return;
    LocalIntfCounterDir & licd = sm->licd();
    auto const [ placement, reason ] =
-      resolved( intfId, *in_.koraStatus, *in_.tmMapping, in_.uxoHwConfig->operationalMode() );
-   bool const valid = !reason;
-   if( placement == licd.placement && licd.initializing() != valid ) {
+      resolved( intfId, *in_.koraStatus, *in_.tmMapping, faps_, in_.uxoHwConfig->operationalMode() );
+   if( reason ) {
+      VEK_TRACE( intfTrace, 8, "CounterInterfaceSm::doAttemptSetFapAndSerdes intfId( ", intfId,
+         " ) parameters not yet valid, reason: ", reason );
+      if( licd.initializing() )
+         return;
+      FLIT( intfFlitlog, "CounterInterfaceSm::doAttemptSetFapAndSerdes input params invalid intfId: ", intfId );
+      sm->genIdIs( nextCounterDirGenId( licd.genId ) );
+      return;
+   }
+   if( placement == licd.placement && !licd.initializing() ) {
       VEK_TRACE(
          intfTrace, 8, "CounterInterfaceSm::doAttemptSetFapAndSerdes intfId( ", intfId, " ) nothing has changed." );
       return;
    }
-   restart( intfId );
-   if( licd.readsAsked() ) { // what comes of it belongs to the port as it was
-      placedLate_ = true;
+   sm->genIdIs( nextCounterDirGenId( licd.genId ) );
+   if( licd.readsAsked() ) // what comes of it belongs to the port as it was
       return;
-   }
-   traceChanges( licd.placement, placement, intfId );
-   licd.placement = placement;
-   if( !valid ) {
-      FLIT( intfFlitlog, "CounterInterfaceSm::doAttemptSetFapAndSerdes input params invalid intfId: ", intfId );
-      VEK_TRACE( intfTrace, 8, "CounterInterfaceSm::doAttemptSetFapAndSerdes intfId( ", intfId,
-         " ) parameters not yet valid, reason: ", reason );
-      return;
-   }
    FLIT( intfFlitlog, "CounterInterfaceSm::doAttemptSetFapAndSerdes input params valid intfId: ", intfId );
-   bool const qualified = in_.status->qualifiedIntfHas( intfId )
-      && in_.status->qualifiedIntf( intfId ).portGenTime == placement.portGenTime;
-   sm->placed( placement.hasMibConfig(), placement.nifIsQsgmii || ( placement.hasMibConfig() && !qualified ) );
+   traceChanges( licd.placement, placement, intfId );
+   if( !placement.isSamePort( licd.placement ) )
+      licd.counterDelAll();
+   licd.placement = placement;
+   sm->placed();
 }
 
 } // namespace KoraCounters

@@ -4,7 +4,8 @@
 //
 //  - A port is placed on its chip as soon as the platform has said where it is, and placed anew whenever that changes.
 //    LocalIntfCounterSm sets it up then.
-//  - A chip that can't be reached for a while goes on counting. If it comes back as it was, so do its ports.
+//  - A chip that can't be reached for a while goes on counting, and so does a port that is nowhere for a moment. If they
+//    come back as they were, nothing is lost.
 //  - The registers are cleared by reading them. So what a batch has brought is counted before its port is set up anew,
 //    and no batch begins before the one before has been counted.
 
@@ -72,6 +73,8 @@ class CounterInterfaceSm : public RegisterPollSm {
       return it == counterDirSm_.end() ? nullptr : it->second;
    }
 
+   Vek::Ptr<InterfaceCountersStatTrackers> const & statTrackers() const { return statTrackers_; }
+
    // For the machines of single ports.
    Vek::Ptr<Hardware::Kora::Counters::Status> const & status() const { return in_.status; }
    U32 frameSize( PortPlacement const & placement ) const;
@@ -80,7 +83,7 @@ class CounterInterfaceSm : public RegisterPollSm {
       return in_.intfCounterRegDir->fapRegInfo( revision );
    }
    void doEnqueueIntfCmds( Vek::Ptr<MibCounterCmds> const & cmds );
-   void restart( Nelto::IntfId const & intfId ); // the port is placed again before the next poll
+   void restart( Nelto::IntfId const & intfId ); // sets the port up once more
 
  private:
    using CounterDirSm = std::map<Nelto::IntfId, Vek::Ptr<LocalIntfCounterSm>>;
@@ -107,6 +110,7 @@ class CounterInterfaceSm : public RegisterPollSm {
    void handlePeriodPoll();
    void doProcessPort( LocalIntfCounterSm & sm, Vek::Seconds now );
    void doCountIntf( LocalIntfCounterDir & port, Vek::Seconds now );
+   void doBeginRates( Nelto::IntfId const & intfId, Vek::Seconds now );
 
    CounterInterfaceInputs const in_;
    Vek::Ptr<PfcWatchdog> const pfcWatchdog_;
@@ -114,7 +118,6 @@ class CounterInterfaceSm : public RegisterPollSm {
    CounterDirSm counterDirSm_;
    std::map<U32, Uxo::Counters::FapInfo> faps_; // as they were last seen
    U32 lastCounterDirGenId_ = 0;
-   bool placedLate_ = false; // a port has moved while its answers were still to come
    Uxo::Counters::FlowTrendMonitor::FlowTrendEntry ucastPkts_; // of the poll under way
    Vek::Ptr<InterfaceCountersStatTrackers> statTrackers_;
    Vek::Watch<Uxo::Counters::CliConfig const> const config_;

@@ -62,6 +62,8 @@ void IntfAclDropCountersSm::handleIntfStatus( IntfId intfId ) {
       return;
    }
    if( !intfStatusDir_->intfStatus( intfId ) ) {
+      if( auto const & its = uxoIntfAclDropCountersSm( intfId ) )
+         its->update();
       uxoIntfAclDropCountersSmDel( intfId );
       aclDropConfig_->intfIs( intfId, false );
       return;

@@ -19,13 +19,13 @@ constexpr U32 queues = QueueRateStatIndex::bounds.max + 1;
 
 } // namespace
 
-void IntfQueueCountersAccessor::updateCounters( IntfId const & intfId, IntfQueueStats const & counts ) {
+void IntfQueueCountersAccessor::updateCounters( IntfId const & intfId, IntfQueueStats const & counts, bool egress ) {
    auto & table = allIntfQueueCounters_->intfQueueCounter();
    auto const & deltas = deltaCounters( intfId );
    IntfQueueCounter * const entry = deltas ? table.entry( intfId ) : nullptr;
    if( !entry ) {
       VEK_TRACE( trace, 0, table.lookup( intfId ) ? "delta" : "Plinx queue", " counters not ready yet for interface ",
-         intfId, ", ignoring counter update" );
+         intfId, ", ignoring ", egress ? "egress" : "ingress", " counter update" );
       return;
    }
    for( U32 queue = 0; queue != queues; ++queue ) {
@@ -45,6 +45,7 @@ void IntfQueueCountersAccessor::updateCounters( IntfId const & intfId, IntfQueue
 }
 
 void IntfQueueCountersAccessor::updateQueueCounterRates( Vek::Seconds pollTime,
+   Vek::Ptr<Hardware::Kora::CounterEnginePollStatus const> const & polls,
    Vek::Ptr<Interface::AllEthPhyIntfConfigDir const> const & intfConfigDir,
    Vek::Ptr<Interface::GlobalIntfConfig const> const & globalIntfConfig,
    Vek::Ptr<Hardware::Kora::Status const> const & koraStatus, Vek::Ptr<KoraTm::TmMapping const> const & tmMapping,
@@ -55,7 +56,8 @@ void IntfQueueCountersAccessor::updateQueueCounterRates( Vek::Seconds pollTime,
       return;
    }
    for( auto const & [ intfId, counter ] : deltaCounters() ) {
-      if( !allIntfQueueCounters_->intfQueueCounterHas( intfId ) ) {
+      auto const before = allIntfQueueCounters_->intfQueueCounter().lookup( intfId );
+      if( !before ) {
          VEK_TRACE( trace, 0, "Plinx queue counters not ready yet for interface ", intfId,
             ", ignoring queue counter rate update" );
          continue;
@@ -83,16 +85,21 @@ void IntfQueueCountersAccessor::updateQueueCounterRates( Vek::Seconds pollTime,
          VEK_TRACE( trace, 0, "No load interval for interface ", intfId );
          continue;
       }
+      F64 const elapsed = pollTime - before->updateTime;
+      if( elapsed <= 0 || polls->missedFapHas( portTmMap.fapId ) )
+         continue;
 
       bool const countsOnEgqTm = useEgqTm( tmMapping->fapTmMap( portTmMap.fapId ).fapRevision.majorRev );
       IntfQueueCounter & entry = *allIntfQueueCounters_->intfQueueCounter().entry( intfId );
       IntfQueueStats & deltas = counter->intfQueueStat;
-      F64 const elapsed = pollTime - entry.updateTime;
+      if( !entry.updateTime )
+         deltas = {};
       for( U32 queue = 0; queue != queues; ++queue ) {
          IntfQueueRateStat stat = deltas[ queue ];
          if( countsOnEgqTm && isAmbiguousTc( queue % 8, portTmMap.numQPairs, tcMapping ) ) {
             if( queue % 8 >= 4 ) {
                VEK_TRACE( trace, 2, "Skip ambiguous traffic class for intfId ", intfId, " queueId ", queue );
+               entry.intfQueueRates[ queue ] = {};
                continue;
             }
             U32 const otherQueue = queue + 4;

@@ -7,6 +7,7 @@
 
 #include "interface/Interfaces.h"
 #include "interface/QueueCounter.h"
+#include "kora/Allocation.h"
 #include "koracounters/VoqCounters.h"
 #include "koratm/TmMapping.h"
 #include "queue/QueueCounterValues.h"
@@ -61,10 +62,13 @@ class IntfQueueCountersAccessor : public Vek::Entity {
    VEK_HASH( Nelto::IntfId, Vek::Ptr<IntfQueueRateCounter>, deltaCounters );
 
    // Adds what the chips have told of an interface's queues.
-   void updateCounters( Nelto::IntfId const & intfId, IntfQueueStats const & counts );
+   void updateCounters( Nelto::IntfId const & intfId, IntfQueueStats const & counts, bool egress );
 
-   // An interface whose place on the chips or whose load interval isn't known now keeps its deltas for the next time.
+   // After the poll of the chips at that time. An interface whose place on the chips or whose load interval isn't known
+   // now keeps its deltas for the next time, and so does one whose chip has missed the poll. What comes first isn't
+   // rated: nobody knows since when it was counted.
    void updateQueueCounterRates( Vek::Seconds pollTime,
+      Vek::Ptr<Hardware::Kora::CounterEnginePollStatus const> const & polls,
       Vek::Ptr<Interface::AllEthPhyIntfConfigDir const> const & intfConfigDir,
       Vek::Ptr<Interface::GlobalIntfConfig const> const & globalIntfConfig,
       Vek::Ptr<Hardware::Kora::Status const> const & koraStatus, Vek::Ptr<KoraTm::TmMapping const> const & tmMapping,

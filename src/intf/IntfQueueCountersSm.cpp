@@ -17,7 +17,8 @@ IntfQueueCountersSm::IntfQueueCountersSm( Vek::Ptr<AllEthPhyIntfStatusDir const>
    Vek::Ptr<IntfQueueCountersAccessor> const & intfQueueCountersAccessor,
    Vek::Ptr<CounterEngineAccessor const> const & counterAccessor,
    Vek::Ptr<Interface::AllEthPhyIntfConfigDir const> const & intfConfigDir,
-   Vek::Ptr<Interface::GlobalIntfConfig const> const & globalIntfConfig )
+   Vek::Ptr<Interface::GlobalIntfConfig const> const & globalIntfConfig,
+   Vek::Ptr<PollStatus const> const & counterEnginePollStatus )
    : intfQueueCountersAccessor_( intfQueueCountersAccessor ),
      counterAccessor_( counterAccessor ),
      intfConfigDir_( intfConfigDir ),
@@ -25,6 +26,8 @@ IntfQueueCountersSm::IntfQueueCountersSm( Vek::Ptr<AllEthPhyIntfStatusDir const>
      waiting_( *counterAccessor, [ this ]( IntfId const & intfId ) { handleIntf( intfId ); } ),
      intfStatusDir_(
         intfStatusDir, this, { { AllEthPhyIntfStatusDir::intfStatusAttr, &IntfQueueCountersSm::handleIntf } } ),
+     counterEnginePollStatus_(
+        counterEnginePollStatus, this, { { PollStatus::pollCountAttr, &IntfQueueCountersSm::handlePollCount } } ),
      timer_( Vek::activityManager().clock(), this, &IntfQueueCountersSm::handleTimer ) {
    VEK_TRACE( trace, 0, "IntfQueueCountersSm::handleInitialized" );
    for( auto const & [ intfId, known ] : intfQueueCountersAccessor->queueCounterWriterConfig()->intf() )
@@ -68,7 +71,6 @@ void IntfQueueCountersSm::setCurrentIntfQueueCounter( IntfId const & intfId ) {
          " ingrDrop: ", droppedPackets( in ),
          Hardware::Kora::useEgqTm( revision.majorRev ) ? " egrTmDrop: " : " egrDrop: ", droppedPackets( out ) );
    Interface::QueueCounter::IntfQueueCounter entry{ intfId };
-   entry.updateTime = Vek::System::currentTime();
    for( U32 queue = 0; queue != in.size(); ++queue ) {
       IntfQueueRateStat its = out[ queue ];
       its += in[ queue ];
@@ -83,10 +85,11 @@ void IntfQueueCountersSm::setCurrentIntfQueueCounter( IntfId const & intfId ) {
 
 void IntfQueueCountersSm::handleTimer() {
    VEK_TRACE( trace, 8, "IntfQueueCountersSm::handleTimer" );
-   Vek::Seconds const now = Vek::System::currentTime();
-   intfQueueCountersAccessor_->updateQueueCounterRates( now, intfConfigDir_, globalIntfConfig_,
-      counterAccessor_->koraStatus(), counterAccessor_->tmMapping(), counterAccessor_->trafficClassMapping() );
-   timer_.timeMinIs( now + periodPoll );
+   if( polled_ )
+      intfQueueCountersAccessor_->updateQueueCounterRates( *polled_, counterEnginePollStatus_.get(), intfConfigDir_,
+         globalIntfConfig_, counterAccessor_->koraStatus(), counterAccessor_->tmMapping(),
+         counterAccessor_->trafficClassMapping() );
+   timer_.timeMinIs( Vek::System::currentTime() + periodPoll );
 }
 
 } // namespace KoraCounters

@@ -1,6 +1,7 @@
 #pragma once
 // Publishes what the queues of each Ethernet interface count. An interface's entry begins with what they have counted
-// since it came; the queue-counter feature adds all that follows. This machine makes rates of it.
+// since it came; the queue-counter feature adds all that follows. This machine makes rates of it: what the polls of the
+// chips have told, by the time that lies between them.
 
 #include "queue/CountedQueues.h"
 #include "vek/Loop.h"
@@ -9,17 +10,21 @@ namespace KoraCounters {
 
 class IntfQueueCountersSm : public Vek::Entity {
  public:
+   using PollStatus = Hardware::Kora::CounterEnginePollStatus;
+
    static constexpr Vek::Seconds periodPoll = 5;
 
    IntfQueueCountersSm( Vek::Ptr<Interface::AllEthPhyIntfStatusDir const> const & intfStatusDir,
       Vek::Ptr<IntfQueueCountersAccessor> const & intfQueueCountersAccessor,
       Vek::Ptr<CounterEngineAccessor const> const & counterAccessor,
       Vek::Ptr<Interface::AllEthPhyIntfConfigDir const> const & intfConfigDir,
-      Vek::Ptr<Interface::GlobalIntfConfig const> const & globalIntfConfig );
+      Vek::Ptr<Interface::GlobalIntfConfig const> const & globalIntfConfig,
+      Vek::Ptr<PollStatus const> const & counterEnginePollStatus );
 
  private:
    void handleIntf( Nelto::IntfId const & intfId );
    void setCurrentIntfQueueCounter( Nelto::IntfId const & intfId );
+   void handlePollCount() { polled_ = Vek::System::currentTime(); }
    void handleTimer();
 
    Vek::Ptr<IntfQueueCountersAccessor> const intfQueueCountersAccessor_;
@@ -27,7 +32,9 @@ class IntfQueueCountersSm : public Vek::Entity {
    Vek::Ptr<Interface::AllEthPhyIntfConfigDir const> const intfConfigDir_;
    Vek::Ptr<Interface::GlobalIntfConfig const> const globalIntfConfig_;
    WaitingIntfs waiting_;
+   std::optional<Vek::Seconds> polled_; // the chips, last time
    Vek::Watch<Interface::AllEthPhyIntfStatusDir const> const intfStatusDir_;
+   Vek::Watch<PollStatus const> const counterEnginePollStatus_;
    Vek::Timer timer_;
 };
 

@@ -51,7 +51,7 @@ void LocalIntfCounterConfigAuditSm::processAuditResult( MibAuditCmds const & cmd
    auto const & ctrl = cmds.counterCtrlReadCmd();
    VEK_TRACE( intfTrace, 2, "processAuditResult", licd_.intfId, " ctrlReadCmd->success(): ", ctrl->success(),
       ", modeReadCmd->success(): ", mode->success() );
-   if( !cmds.success() ) { // the next audit will tell
+   if( !mode->success() || !ctrl->success() ) { // the next audit will tell
       FLIT( intfFlitlog, "processAuditResult audit failed for ", licd_.intfId );
       stateIs( auditStateWait, auditPeriod );
       return;

@@ -8,6 +8,8 @@ using namespace Hardware::Kora;
 
 namespace {
 
+constexpr U32 runts = 0x6c;
+
 // To that command, and without an error.
 bool isAnswer( U32 format, U32 command, U32 header ) {
    constexpr U32 opcode = ~0u << 26;
@@ -28,30 +30,17 @@ void traceCounter( U32 descEnum, U32 counterEnum ) {
 
 } // namespace
 
-LocalCounter::LocalCounter( U32 counterEnum, bool clearOnRead, U32 lowestBit, U32 highestBit )
-   : counterEnum( static_cast<U16>( counterEnum ) ),
-     lowestBit( static_cast<U16>( lowestBit ) ),
-     highestBit( static_cast<U16>( highestBit ) ),
-     clearOnRead( clearOnRead ) {}
-
-U64 LocalCounter::counterReadValIs( U64 newVal ) {
-   if( clearOnRead )
-      return newVal;
-   U64 const prev = std::exchange( prevCounterVal, newVal );
-   return newVal >= prev ? newVal - prev : newVal + mask() + 1 - prev; // it has wrapped
-}
-
 // ---- Set-up ----
 
 void LocalIntfCounterDir::counterDelAll() {
    readsAsked_ = false; // the answers' places go
    descCounter_.clear();
-   toScrub_ = 0;
    counter_.clear();
+   begun_ = false;
    val_.fill( 0 );
 }
 
-void LocalIntfCounterDir::populateCounter( FapIntfCounterRegInfo const & fapRegInfo ) {
+void LocalIntfCounterDir::populateCounter( FapIntfCounterRegInfo const & fapRegInfo, bool scrubReadRequired ) {
    counterDelAll();
    serdes_ = fapPerSerdesInfoFactory( placement.majorRev(), placement.serdesId );
 
@@ -76,6 +65,11 @@ void LocalIntfCounterDir::populateCounter( FapIntfCounterRegInfo const & fapRegI
          addRegister(
             descEnum, queue->asicReg(), queue->row(), true, { { queue->counterEnum(), queue->fieldEnum() } } );
       }
+
+   begun_ = !scrubReadRequired;
+   if( begun_ )
+      for( LocalCounter & counter : counter_ )
+         counter.prevCounterVal = 0;
 }
 
 // Which registers count the packets that came in and were dropped, is different in each family.
@@ -136,9 +130,7 @@ void LocalIntfCounterDir::addRegister(
       { .schanCmd = { SchanAccel::commandHeader( placement.hver(), opcode, block, accessType ), address },
          .descEnum = static_cast<U16>( descEnum ),
          .words = static_cast<U8>( asicReg->size() ),
-         .counters = static_cast<U8>( fields.size() ),
-         .scrub = scrubReadState != intfCounterConfigCompleted_ } );
-   toScrub_ += descCounter_.back().scrub;
+         .counters = static_cast<U8>( fields.size() ) } );
 }
 
 // Which of the registers of one kind is the port's.
@@ -168,9 +160,15 @@ SchanInfo LocalIntfCounterDir::selectorOf( U32 counterEnum, U32 row ) const {
 
 // ---- Polls ----
 
-void LocalIntfCounterDir::readResponses() {
+LocalIntfCounterDir::Told LocalIntfCounterDir::readResponses() {
    readsAsked_ = false;
-   pausesKnown_ = true;
+   begun_ = pausesKnown_ = true;
+   Told all = nothing;
+   auto const unknown = [ this ]( LocalCounter const & counter ) {
+      val_[ counter.counterEnum ] = 0;
+      if( counter.counterEnum >= pfcPauseFrames_ && counter.counterEnum < pfcPauseOffFrames_ + 8 )
+         pausesKnown_ = false;
+   };
    Flitlogger::Handle const trace = intfFlitlog;
    U32 const format = placement.hver();
    Flitlogger::Numbered told[ counterEnums ]; // what isn't 0
@@ -180,19 +178,13 @@ void LocalIntfCounterDir::readResponses() {
       LocalCounter * const end = counter + reg.counters;
       if( !reg.response || !isAnswer( format, reg.schanCmd[ 0 ], *reg.response ) ) [[unlikely]] {
          traceError( reg );
-         for( ; counter != end; ++counter ) {
-            val_[ counter->counterEnum ] = 0;
-            if( counter->counterEnum >= pfcPauseFrames_ && counter->counterEnum < pfcPauseOffFrames_ + 8 )
-               pausesKnown_ = false;
-         }
+         begun_ &= counter->prevCounterVal.has_value();
+         for( ; counter != end; ++counter )
+            unknown( *counter );
          continue;
       }
-      bool counts = true;
-      if( reg.scrub ) [[unlikely]] {
-         reg.scrub = false;
-         --toScrub_;
-         counts = scrubbing;
-      }
+      bool const isFirst = !counter->prevCounterVal;
+      all = std::max( all, isFirst ? firstReads : counts );
       U32 const * const data = reg.response + 1;
       for( ; counter != end; ++counter ) {
          U64 value;
@@ -203,12 +195,23 @@ void LocalIntfCounterDir::readResponses() {
             extractBits( data, 4 * reg.words, counter->lowestBit, counter->highestBit, &value, sizeof value );
          if( value && trace )
             told[ tolds++ ] = { counter->counterEnum, value };
-         U64 const counted = counter->counterReadValIs( value );
-         val_[ counter->counterEnum ] = counts ? counted : 0;
+         if( isFirst ) [[unlikely]] {
+            unknown( *counter );
+            if( value && counter->counterEnum == runts )
+               FLIT( trace, " runt avoided in scrub: ", value, intfId );
+         }
+         val_[ counter->counterEnum ] = counter->counterReadValIs( value );
       }
    }
    if( tolds )
       FLIT( trace, traceName_, Flitlogger::Each{ " ] value:", { told, tolds } } );
+   return all;
+}
+
+IntfCounterConfigState LocalIntfCounterDir::scrubReadState() const {
+   return begun_    ? intfCounterConfigCompleted_
+      : readsAsked_ ? intfCounterConfigInProgress_
+                    : intfCounterConfigRequested_;
 }
 
 void LocalIntfCounterDir::traceError( LocalDescCounter const & reg ) const {

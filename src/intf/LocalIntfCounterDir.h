@@ -2,7 +2,9 @@
 // What the interface counters know of one Ethernet interface: where its port is, the registers that hold its counts, and
 // what each counter has counted since the poll before.
 //
-//  - Registers and counters are resolved when the port is set up. A poll only walks them, in their order.
+//  - Registers and counters are resolved when the port comes to its place. A poll only walks them, in their order.
+//  - What a register held after it was read last is known as long as the port stays there, on a chip that wasn't reset.
+//    Before that, nobody can tell what is new in it: its first answer counts nothing.
 //  - A register that could not be read has counted nothing in this poll. It keeps its count for the next one.
 //  - An answer belongs to the poll that asked for it: readsAsked() says that there are some, readResponses() ends them.
 
@@ -12,9 +14,12 @@
 #include "kora/IntfRegisters.h"
 #include "kora/SchanAccess.h"
 #include "koracounters/Serdes.h"
+#include "uxo/FapInfo.h"
+#include "uxo/Helpers.h"
 #include "uxo/Uxo.h"
 #include "vek/Loop.h"
 
+#include <optional>
 #include <vector>
 
 namespace KoraCounters {
@@ -37,9 +42,15 @@ struct PortPlacement {
    U16 numQPairs = 0;
    Vek::Seconds portGenTime = 0;
    Uxo::HwOperationalMode operationalMode = Uxo::normal_;
+   Uxo::Counters::FapInfo chip{}; // that is there
 
    VEK_VALUE( PortPlacement, fapId, fapRevision, serdesId, nifPortId, nifIsQsgmii, localCoreId, outTmPort, numQPairs,
-      portGenTime, operationalMode );
+      portGenTime, operationalMode, chip );
+
+   bool isSamePort( PortPlacement other ) const { // though it may be told to count in another way
+      other.operationalMode = operationalMode;
+      return *this == other;
+   }
 
    Hardware::Kora::FapRevMajor majorRev() const { return fapRevision.majorRev; }
    U32 hver() const { return Hardware::Kora::schanHeaderVersion( fapRevision.chipType() ); } // of its commands
@@ -52,25 +63,28 @@ struct PortPlacement {
 };
 
 struct LocalCounter { // some bits of a register
-   LocalCounter( U32 counterEnum, bool clearOnRead, U32 lowestBit, U32 highestBit );
+   U64 counterReadValIs( U64 newVal ) { // what was counted since the read before
+      U64 const prev = prevCounterVal.value_or( newVal );
+      prevCounterVal = clearOnRead ? 0 : newVal;
+      return Uxo::rise( prev, newVal, width() );
+   }
 
-   U64 counterReadValIs( U64 newVal ); // what was counted since the read before
+   U32 width() const { return highestBit - lowestBit + 1u; }
    U64 mask() const { return ( U64( 2 ) << ( highestBit - lowestBit ) ) - 1; }
 
-   U64 prevCounterVal = 0; // of counters that don't clear
    U16 counterEnum;
+   bool clearOnRead;
    U16 lowestBit;
    U16 highestBit;
-   bool clearOnRead;
+   std::optional<U64> prevCounterVal{}; // what it held after that read; none: it has yet to be read
 };
 
 struct LocalDescCounter {         // a register, or a row of a memory
    std::array<U32, 2> schanCmd{}; // reads it
    U32 const * response = nullptr;
    U16 descEnum = 0;
-   U8 words = 0;       // of data
-   U8 counters = 0;    // that it holds: the next ones of the port
-   bool scrub = false; // its first count is from before the port was set up
+   U8 words = 0;    // of data
+   U8 counters = 0; // that it holds: the next ones of the port
 };
 
 // Packets that came in and were dropped. They are told one poll late, when what was wrongly counted among them is known.
@@ -102,8 +116,8 @@ class LocalIntfCounterDir {
       return val_[ counterEnum ];
    } // counted in this poll; 0 where there is no counter
 
-   // The registers of a port at this place, from their descriptions.
-   void populateCounter( Hardware::Kora::FapIntfCounterRegInfo const & fapRegInfo );
+   // The registers of a port at this place, from their descriptions. What they hold is known to be new, or isn't.
+   void populateCounter( Hardware::Kora::FapIntfCounterRegInfo const & fapRegInfo, bool scrubReadRequired );
    void counterDelAll();
 
    // Asks for all registers: `enqmsg` gives the place of each answer.
@@ -116,9 +130,13 @@ class LocalIntfCounterDir {
 
    bool readsAsked() const { return readsAsked_; }
    std::vector<LocalDescCounter> const & descCounter() const { return descCounter_; }
-   void readResponses();
-   bool begun() const { return !toScrub_; }          // each register has been read since the port was set up
+
+   enum Told { nothing, firstReads, counts }; // firstReads: and nothing else
+
+   Told readResponses();
+   bool begun() const { return begun_; }             // nothing is left to be read for the first time
    bool pausesKnown() const { return pausesKnown_; } // of this poll: a lost answer doesn't say that there were none
+   IntfCounterConfigState scrubReadState() const;    // as traces call it
 
    U64 doLookupInDiscardForIntf(); // once a poll
 
@@ -126,9 +144,7 @@ class LocalIntfCounterDir {
    PortPlacement placement;
    IntfCounterState state = intfCounterInit_;
    IntfCounterConfigState mibConfigState = intfCounterConfigInit_;
-   IntfCounterConfigState scrubReadState = intfCounterConfigInit_;
    U32 genId = 0;                        // of its set-up
-   bool scrubbing = false;               // the answers are those of the scrub read
    Interface::LoadInterval loadInterval; // as of the poll under way
    std::array<U64, 2> oversizeCounted{}; // in, out: frames counted as large that aren't
 
@@ -147,9 +163,9 @@ class LocalIntfCounterDir {
 
    Vek::String const traceName_ = "doProcessResults[ intfId:" + intfId.stringValue() + ", reg:";
    bool readsAsked_ = false;
+   bool begun_ = false;
    bool pausesKnown_ = true;
    std::vector<LocalDescCounter> descCounter_;
-   U32 toScrub_ = 0; // of them
    std::vector<LocalCounter> counter_;
    std::array<U64, counterEnums> val_{};
    SerdesSpecificInfo serdes_;

@@ -43,28 +43,29 @@ void LocalIntfCounterSm::genIdIs( U32 genId ) {
    stateIs( intfCounterInit_ );
 }
 
-void LocalIntfCounterSm::placed( bool mibConfigRequired, bool scrubReadRequired ) {
+// What the registers hold is new if the port has counted for the agent before this one. Older chips always begin at 0.
+bool LocalIntfCounterSm::scrubReadRequired() const {
+   PortPlacement const & placement = licd_.placement;
+   auto const & status = *counterInterfaceSm_->status();
+   bool const qualified = status.qualifiedIntfHas( licd_.intfId )
+      && status.qualifiedIntf( licd_.intfId ).portGenTime == placement.portGenTime;
+   return placement.nifIsQsgmii || ( placement.hasMibConfig() && !qualified );
+}
+
+void LocalIntfCounterSm::placed() {
+   bool const mibConfigRequired = licd_.placement.hasMibConfig();
    VEK_TRACE( intfTrace, 8, "CounterInterfaceSm::doAttemptSetFapAndSerdes intfId: ", licd_.intfId,
       " mibConfigRequired: ", mibConfigRequired, " mibConfigState: ", licd_.mibConfigState,
-      " scrubReadRequired: ", scrubReadRequired, " scrubReadState: ", licd_.scrubReadState );
+      " scrubReadRequired: ", scrubReadRequired(), " scrubReadState: ", licd_.scrubReadState() );
+   FLIT( intfFlitlog, "CounterInterfaceSm::doAttemptSetFapAndSerdes scrubRequired: ", scrubReadRequired(),
+      " SR state:", licd_.scrubReadState(), " intfId: ", licd_.intfId );
    licd_.mibConfigState = mibConfigRequired ? intfCounterConfigRequested_ : intfCounterConfigCompleted_;
-   if( scrubReadRequired )
-      licd_.scrubReadState = intfCounterConfigRequested_;
-   else if( licd_.scrubReadState == intfCounterConfigInit_ )
-      licd_.scrubReadState = intfCounterConfigCompleted_;
-   FLIT( intfFlitlog, "CounterInterfaceSm::doAttemptSetFapAndSerdes scrubRequired: ", scrubReadRequired,
-      " SR state:", licd_.scrubReadState, " intfId: ", licd_.intfId );
    stateIs( intfCounterMibConfigure_ );
 }
 
 void LocalIntfCounterSm::mibConfigStateIs( IntfCounterConfigState state ) {
    licd_.mibConfigState = state;
    waitForMibConfigure();
-}
-
-void LocalIntfCounterSm::scrubReadStateIs( IntfCounterConfigState state ) {
-   licd_.scrubReadState = state;
-   waitForScrubRead();
 }
 
 void LocalIntfCounterSm::doMibConfigure() {
@@ -92,13 +93,13 @@ void LocalIntfCounterSm::doPopulateCounterAndSchanReadCmds() {
    PortPlacement const & placement = licd_.placement;
    VEK_TRACE( intfTrace, 8, "LocalIntfCounterSm::doPopulateCounterAndSchanReadCmds intfId: ", licd_.intfId );
    auto const & fapRegInfo = counterInterfaceSm_->fapRegInfo( placement.fapRevision );
-   if( !fapRegInfo ) { // the port waits here until it moves
+   if( !fapRegInfo ) { // the port waits here until it is elsewhere
       VEK_TRACE( intfTrace, 0, "populateCounter no fapRegInfo for fapRevision: majorRev ",
          placement.fapRevision.majorRev, ", minorRev ", placement.fapRevision.minorRev );
-      licd_.counterDelAll();
       return;
    }
-   licd_.populateCounter( *fapRegInfo );
+   if( licd_.descCounter().empty() )
+      licd_.populateCounter( *fapRegInfo, scrubReadRequired() );
    VEK_TRACE( intfTrace, 0, "doPopulateCounterAndSchanReadCmds - set fap, serdes, and nif port mapping: intfId( ",
       licd_.intfId, " ) fapId( ", placement.fapId, " ) serdesId( ", placement.serdesId, " ) nifPortId( ",
       placement.nifPortId, " ) nifIsQsgmii( ", placement.nifIsQsgmii, " ) operationalMode( ",
@@ -108,8 +109,8 @@ void LocalIntfCounterSm::doPopulateCounterAndSchanReadCmds() {
 
 void LocalIntfCounterSm::waitForScrubRead() {
    VEK_TRACE( intfTrace, 8, "LocalIntfCounterSm::waitForScrubRead intfId: ", licd_.intfId, " state: ", licd_.state,
-      " scrubReadState: ", licd_.scrubReadState );
-   if( licd_.state == intfCounterWaitForScrubRead_ && licd_.scrubReadState == intfCounterConfigCompleted_ )
+      " scrubReadState: ", licd_.scrubReadState() );
+   if( licd_.begun() )
       stateIs( intfCounterQualify_ );
 }
 
@@ -124,11 +125,14 @@ void LocalIntfCounterSm::qualifiedIs() {
       counterInterfaceSm_->status()->qualifiedIntfIs( licd_.intfId, licd_.placement.portGenTime );
 }
 
-void LocalIntfCounterSm::readResponses() {
+LocalIntfCounterDir::Told LocalIntfCounterSm::readResponses() {
    bool const begun = licd_.begun();
-   licd_.readResponses();
-   if( !begun && licd_.readyToCount() )
+   auto const told = licd_.readResponses();
+   if( licd_.state == intfCounterWaitForScrubRead_ ) // what it has missed, the next one brings
+      stateIs( intfCounterQualify_ );
+   else if( !begun && licd_.readyToCount() )
       qualifiedIs();
+   return told;
 }
 
 } // namespace KoraCounters

@@ -1,6 +1,7 @@
 #pragma once
 // Takes one port from its placement to its first counts: tells the chip how to count, resolves the registers, reads them
-// once to get rid of what they held before, and declares the port qualified. Each new generation begins anew.
+// once to get rid of what they held before, and declares the port qualified. Each new generation begins anew, but for
+// what is known of registers that stay the port's.
 //
 // A port is qualified for the next agent, too, which then counts all that it finds in the registers. So one whose first
 // read has missed a register counts, but isn't declared until that register has been read.
@@ -18,11 +19,10 @@ class LocalIntfCounterSm : public Vek::Entity {
    LocalIntfCounterDir & licd() { return licd_; }
 
    void genIdIs( U32 genId ); // the port waits until it is placed again
-   void placed( bool mibConfigRequired, bool scrubReadRequired );
+   void placed();
 
    void mibConfigStateIs( IntfCounterConfigState state );
-   void scrubReadStateIs( IntfCounterConfigState state );
-   void readResponses();
+   LocalIntfCounterDir::Told readResponses();
 
    Vek::Ptr<LocalIntfCounterConfigAuditSm> const & configAuditSm() const { return configAuditSm_; } // or none
 
@@ -34,6 +34,7 @@ class LocalIntfCounterSm : public Vek::Entity {
    void waitForScrubRead();
    void doQualifyIntf();
    void qualifiedIs();
+   bool scrubReadRequired() const;
 
    LocalIntfCounterDir licd_;
    CounterInterfaceSm * const counterInterfaceSm_;

@@ -15,11 +15,8 @@ namespace {
 
 constexpr char const * folder = "hardware/counter/macsec/";
 
-bool hasFallen( MacSecIntfCounters const & before, MacSecIntfCounters const & now ) {
-   for( std::size_t i = 0; i != now.counter.size(); ++i )
-      if( now.counter[ i ] < before.counter[ i ] )
-         return true;
-   return false;
+Vek::Seconds cardGenIdTime( Hardware::Kora::Status const & status, IntfId const & intfId ) {
+   return status.slotInfo( Hardware::Kora::intfIdToLinecardName( intfId ) ).cardGenIdTime;
 }
 
 } // namespace
@@ -90,18 +87,21 @@ Vek::Ptr<MacsecCounters::Engine> MacsecCounters::getMacSecCounterStatus( IntfId 
    return its == macSecCounterStatus_.end() ? nullptr : its->second;
 }
 
-std::optional<MacSecIntfCounters> MacsecCounters::counted( IntfId const & intfId ) {
+std::optional<MacsecCounters::Counted> MacsecCounters::counted( IntfId const & intfId ) {
    if( !macsecStatus_ || !macsecStatus_->intfs() || !macsecStatus_->intfHas( intfId ) )
       return std::nullopt;
    auto const engine = getMacSecCounterStatus( intfId );
    if( !engine )
       return std::nullopt;
-   MacSecIntfCounters const last = localCopy().current( intfId ).counters;
-   if( !engine->counterHas( intfId ) ) // for now; it may come back with its totals
-      return MacSecIntfCounters{ last.timestamp };
+   MacSecIntfCounters last = localCopy().current( intfId ).counters;
    MacSecIntfCounters const current = engine->counter( intfId ).counters;
+   Vek::Seconds const card = cardGenIdTime( *koraStatus_, intfId );
+   if( !engine->counterHas( intfId ) || current.timestamp < card ) // for now; it may come back with its totals
+      return Counted{ { last.timestamp }, last.timestamp };
    localCopy().currentIs( { intfId, current } );
-   return hasFallen( last, current ) ? MacSecIntfCounters{ current.timestamp } : current - last;
+   if( last.timestamp < card )
+      last = {};
+   return Counted{ current - last, last.timestamp };
 }
 
 } // namespace KoraCounters

@@ -1,7 +1,7 @@
 #pragma once
 // The counts of ports that MACsec protects. An engine counts what the port can't tell apart, as running totals in a
 // table of its linecard. What they were at the last poll stands in a table of our own, so that nothing is missed while
-// the agent is away.
+// the agent is away. Of a card that came later, all totals are new.
 
 #include "features/Ports.h"
 #include "keldo/Keldo.h"
@@ -19,8 +19,13 @@ class MacsecCounters : public Vek::Entity {
       Vek::Ptr<Hardware::Kora::Status const> const & koraStatus,
       Vek::Ptr<Keldo::EntityManager const> const & entityManager );
 
+   struct Counted {
+      UxoMacSec::Counters::MacSecIntfCounters counters;
+      Vek::Seconds since; // 0: nobody knows
+   };
+
    // What was counted since the last call; none for a port that isn't protected.
-   std::optional<UxoMacSec::Counters::MacSecIntfCounters> counted( Nelto::IntfId const & intfId );
+   std::optional<Counted> counted( Nelto::IntfId const & intfId );
 
  private:
    using Engine = UxoMacSec::Counters::Status;

@@ -46,13 +46,6 @@ MibRegisters mibRegisters( PortPlacement const & placement, U32 frameSize ) {
       mibRegister<CntMaxSize>( type, port, [ & ]( auto & its ) { its.cntmaxsizeIs( frameSize ); } ) };
 }
 
-bool MibCounterCmds::success() const {
-   for( auto const & [ index, its ] : cmd() )
-      if( !its.cast<Kora::SchanFapCmd>()->success() )
-         return false;
-   return true;
-}
-
 Vek::Ptr<MibCounterCmds> mibCounterCmdsFactory( LocalIntfCounterDir const & port, U32 frameSize ) {
    auto const cmds = Vek::make<MibCounterCmds>( port.intfId, port.genId, false );
    auto const & [ mode, ctrl ] = mibRegisters( port.placement, frameSize );

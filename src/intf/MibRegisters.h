@@ -40,8 +40,6 @@ class MibCounterCmds : public SchanAccel::SchanCmds {
         schanCmdGenId( genId ),
         isAudit( isAudit ) {}
 
-   bool success() const; // of all
-
    Nelto::IntfId const intfId;
    U32 const schanCmdGenId;
    bool const isAudit;

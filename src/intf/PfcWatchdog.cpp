@@ -20,13 +20,16 @@ bool pfcEnabledForTc( Pfc::PortConfig const & port, TrafficClassMapping const & 
 PfcWatchdog::PfcWatchdog( Vek::Ptr<Pfc::Config const> const & pfcConfig,
    Vek::Ptr<PfcWatchdogConfig> const & pfcWatchdogConfig,
    Vek::Ptr<TrafficClassMapping const> const & trafficClassMapping,
-   Vek::Ptr<Interface::AllEthPhyIntfStatusDir const> const & intfStatusDir )
+   Vek::Ptr<Interface::AllEthPhyIntfStatusDir const> const & intfStatusDir,
+   Vek::Ptr<Uxo::Counters::CliConfig const> const & polls )
    : pfcWatchdogConfig_( pfcWatchdogConfig ),
      trafficClassMapping_( trafficClassMapping ),
      intfStatusDir_( intfStatusDir ),
      pfcConfig_( pfcConfig, this,
         { { Pfc::Config::portConfigAttr, &PfcWatchdog::handlePortConfig },
-           { Pfc::Config::watchdogPollPeriodAttr, &PfcWatchdog::handlePfcWatchdogPeriodPoll } } ) {
+           { Pfc::Config::watchdogPollPeriodAttr, &PfcWatchdog::handlePfcWatchdogPeriodPoll } } ),
+     polls_(
+        polls, this, { { Uxo::Counters::CliConfig::pollIntervalAttr, &PfcWatchdog::handlePfcWatchdogPeriodPoll } } ) {
    VEK_TRACE( intfTrace, 8, "CounterInterfaceSm::initializePfcWatchdog" );
    VEK_ASSERT( pfcConfig_ && pfcWatchdogConfig_ );
    for( auto const & [ name, config ] : pfcConfig_->portConfig() )
@@ -99,11 +102,12 @@ void PfcWatchdog::Port::handlePfcPriorities() {
          watchdog_->pfcWatchdogRecoveryIntfTc( intfId_, tc );
 }
 
-// What an agent before this one has left.
+// What an agent before this one has left, perhaps in the midst of a change.
 void PfcWatchdog::reconcileCongestedPort() {
    VEK_TRACE( intfTrace, 8, "CounterInterfaceSm::reconcileCongestedPort" );
    for( auto const & [ intfId, port ] : pfcWatchdogConfig_->congestedPort() )
-      if( !intfStatusDir_->intfStatusHas( intfId ) || !pfcConfig_->portConfigHas( intfId.stringValue() ) )
+      if( !port->tcs() || !intfStatusDir_->intfStatusHas( intfId )
+         || !pfcConfig_->portConfigHas( intfId.stringValue() ) )
          pfcWatchdogRecoveryIntf( intfId );
 }
 

@@ -5,11 +5,13 @@
 //  - A queue is stuck when it was paused, and never released, in every poll of the timeout; free when there were no
 //    pauses in any poll of the recovery time.
 //  - What was begun ends with the watchdog, with the port's configuration, and in a poll that leaves the port out.
+//  - It has to see every poll. While there are none, it is off, and nothing is stuck.
 
 #include "features/Ports.h"
 #include "intf/LocalIntfCounterDir.h"
 #include "kora/Config.h"
 #include "koracounters/VoqCounters.h"
+#include "uxo/DebugCounters.h"
 
 #include <unordered_map>
 
@@ -22,9 +24,12 @@ class PfcWatchdog : public Vek::Entity {
    PfcWatchdog( Vek::Ptr<Pfc::Config const> const & pfcConfig,
       Vek::Ptr<Hardware::Kora::PfcWatchdogConfig> const & pfcWatchdogConfig,
       Vek::Ptr<TrafficClassMapping const> const & trafficClassMapping,
-      Vek::Ptr<Interface::AllEthPhyIntfStatusDir const> const & intfStatusDir );
+      Vek::Ptr<Interface::AllEthPhyIntfStatusDir const> const & intfStatusDir,
+      Vek::Ptr<Uxo::Counters::CliConfig const> const & polls ); // of the ports
 
-   Vek::Seconds pollPeriod() const { return pfcConfig_->watchdogPollPeriod(); } // 0: it is off
+   Vek::Seconds pollPeriod() const { // 0: it is off
+      return polls_->pollInterval() ? pfcConfig_->watchdogPollPeriod() : 0;
+   }
 
    // After each poll, for each port: those that were counted, and those that were not.
    void doProcessPfcCounters( LocalIntfCounterDir const & port, Vek::Seconds counterAccessTime );
@@ -87,6 +92,7 @@ class PfcWatchdog : public Vek::Entity {
    std::unordered_map<Nelto::IntfId, Queues> queues_; // where something has begun
    std::unordered_map<Nelto::IntfId, Vek::Ptr<Port>> ports_;
    Vek::Watch<Pfc::Config const> const pfcConfig_;
+   Vek::Watch<Uxo::Counters::CliConfig const> const polls_;
 };
 
 } // namespace KoraCounters

@@ -227,7 +227,7 @@ void QueueRecords::handOver() {
       for( IntfQueueRateStat & queue : its.queues )
          queue.pkts = queue.bytes = 0;
    if( its.egress || packetsDropped )
-      intfQueueCounters_->updateCounters( its.intfId, its.queues );
+      intfQueueCounters_->updateCounters( its.intfId, its.queues, its.egress );
    if( packetsDropped && its.egress )
       intfDiscardCounters_->updateEgressDiscardCounter( its.fap, its.intfId, packetsDropped );
    else if( packetsDropped )

@@ -42,6 +42,7 @@ struct TimeTest : testing::Test {
 TEST_F( TimeTest, durations ) {
    auto const tracker = Vek::make<DurationStatTracker>();
    EXPECT_EQ( tracker->minNs(), 0 );
+   tracker->recordEnd(); // of something that began before the tracker
    for( Vek::Seconds const time : { 0.25, 0.5 } ) {
       RaiiDurationStatTracker const measured( tracker );
       pass( time );

@@ -37,6 +37,8 @@ struct ValidFapTest : testing::Test {
    Vek::Ptr<Hardware::Kora::Status> const status = sw.status();
    Vek::Ptr<SchanAccel::CoprocessorStatusAttrLog> const cops = sw.entity<SchanAccel::CoprocessorStatusAttrLog>(
       Vek::String( Sim::Switch::cellPath ) + "/hardware/schanAccel/lindel/coprocessor/chipaccel" );
+   Vek::Ptr<Hardware::Kora::CoprocessorAssociatedInfo> const chips =
+      sw.entity<Hardware::Kora::CoprocessorAssociatedInfo>( "hardware/kora/system/status/coprocessorInfo" );
    Vek::Ptr<Uxo::Counters::FapInfoDir const> dir;
 };
 
@@ -67,21 +69,41 @@ TEST_F( ValidFapTest, followsAMaskThatChanges ) {
    EXPECT_EQ( usable(), ( Faps{ 6, 7 } ) );
 }
 
+struct Listener : Vek::Entity {
+   explicit Listener( Vek::Ptr<Uxo::Counters::FapInfoDir const> const & dir )
+      : dir( dir, this, { { Uxo::Counters::FapInfoDir::fapInfoAttr, &Listener::handleFapInfo } } ) {}
+
+   void handleFapInfo( U32 fap ) { told.insert( fap ); }
+
+   std::set<U32> told;
+   Vek::Watch<Uxo::Counters::FapInfoDir const> const dir;
+};
+
 TEST_F( ValidFapTest, leavesAloneWhoStays ) {
    start();
-   struct Listener : Vek::Entity {
-      explicit Listener( Vek::Ptr<Uxo::Counters::FapInfoDir const> const & dir )
-         : dir( dir, this, { { Uxo::Counters::FapInfoDir::fapInfoAttr, &Listener::handleFapInfo } } ) {}
-
-      void handleFapInfo( U32 fap ) { told.insert( fap ); }
-
-      std::set<U32> told;
-      Vek::Watch<Uxo::Counters::FapInfoDir const> const dir;
-   } const listener( dir );
-   serve( 3, { 7 } ); // without its neighbour
-   auto const chips =
-      sw.entity<Hardware::Kora::CoprocessorAssociatedInfo>( "hardware/kora/system/status/coprocessorInfo" );
+   Listener const listener( dir );
+   serve( 3, { 7 } );                          // without its neighbour
    chips->fapInfoIs( chips->fapInfoDel( 7 ) ); // the same as before
+   EXPECT_EQ( listener.told, std::set<U32>{ 6 } );
+}
+
+// Whoever tells the generations comes a little later, or begins anew.
+TEST_F( ValidFapTest, anUnknownGenerationIsNoReset ) {
+   auto info = chips->fapInfoDel( 6 );
+   start();
+   Listener listener( dir );
+   chips->fapInfoIs( info );
+   FapInfo const before = dir->fapInfo( 6 );
+   serve( 3, { 7 } );
+   chips->fapInfoDel( 6 );
+   serve( 3, { 6, 7 } );
+   EXPECT_EQ( dir->fapInfo( 6 ), before );
+   listener.told.clear();
+   chips->fapInfoIs( info );
+   EXPECT_EQ( listener.told, std::set<U32>{} );
+   chips->fapInfoDel( 6 );
+   ++info.genId;
+   chips->fapInfoIs( info );
    EXPECT_EQ( listener.told, std::set<U32>{ 6 } );
 }
 

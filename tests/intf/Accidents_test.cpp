@@ -100,6 +100,75 @@ TEST( IntfPlacement, waitsForAnswersOnTheirWay ) {
    EXPECT_EQ( port.inUcast(), 10 );
 }
 
+// As on some ports of older chips: reading a register doesn't clear it.
+TEST( IntfRegisters, thatRunOnCountByWhatTheyRise ) {
+   PortOnSwitch port( Sim::JerichoB0 );
+   port.sw.status()->qsgmiiIdIs( port.intf, 7 );
+   port.chip()->wordsIs( port.place( 0xa0 ), { 0 } );
+   port.count( { { port.inUcastFrames, 7 } } ); // before the agent came
+   port.start();
+   port.sw.run( 5 );
+   U64 counted = 0;
+   auto const modes = port.sw.entity<Uxo::HwConfig>( "hardware/uxo/config" );
+   auto const polls = port.sw.entity<Uxo::Counters::CliConfig>( "counter/global/intfconfig" );
+   struct {
+      char const * what;
+      std::function<void()> happens;
+      U64 lost = 0;
+   } const cases[] = {
+      { "is set up again in its place", [ & ] { modes->operationalModeIs( Uxo::largeFrame_ ); } },
+      { "is nowhere for a while",
+         [ & ] {
+            auto const id = port.sw.status()->systemPhyPortId( port.intf );
+            auto const core = port.sw.status()->coreMapDel( id );
+            port.sw.run( 3 );
+            port.sw.status()->coreMapIs( id, core );
+         } },
+      { "its chip is reset, and nobody knows yet",
+         [ & ] {
+            port.sw.run( 2 );
+            port.chip()->reset();
+            port.chip()->wordsIs( port.place( 0xa0 ), { 0 } );
+            port.sw.run( 2 );
+         } },
+      { "its chip is reset",
+         [ & ] {
+            polls->enqueueRequestInc( 1 );
+            port.sw.reset( port.sw.port( port.intf ).fapId );
+            port.chip()->wordsIs( port.place( 0xa0 ), { 0 } );
+            port.sw.run( 5 );
+         },
+         100 },
+   };
+   for( auto const & [ what, happens, lost ] : cases ) {
+      port.count( { { port.inUcastFrames, 100 } } );
+      happens();
+      port.count( { { port.inUcastFrames, 5 } } );
+      port.sw.run( 5 );
+      EXPECT_EQ( port.inUcast(), counted += 105 - lost ) << what;
+   }
+}
+
+// Others are at work on the map of ports, and one of them seems to be where another one is.
+TEST( IntfPlacement, waitsForAValidPortMap ) {
+   PortOnSwitch port( Sim::Jericho2cA1, 2 );
+   auto const status = port.sw.status();
+   Nelto::IntfId const other = "Ethernet3/1";
+   auto const place = status->nifPortId( other );
+   port.start();
+   port.sw.run( 3 );
+   status->portMapValidIs( false );
+   status->nifPortIdIs( other, status->nifPortId( port.intf ) );
+   port.count( { { port.inUcastFrames, 5 } } );
+   port.sw.run( 5 );
+   status->nifPortIdIs( other, place );
+   status->portMapValidIs( true );
+   port.sw.run( 3 );
+   EXPECT_EQ( port.inUcast(), 5 );
+   EXPECT_EQ(
+      port.agent->allEthIntfCounters()->counter( other ).intfStatistics.counter[ IntfStatistics::inUcastPkts ], 0 );
+}
+
 TEST_F( IntfAccidents, aPortThatIsNotAskedCountsNothing ) {
    startCounting();
    port.count( { { port.inUcastFrames, 5 } } );
@@ -158,6 +227,38 @@ TEST_F( IntfAccidents, aMisprogrammedPortIsSetUpAgain ) {
    port.sw.run( 200 );
    EXPECT_EQ( port.logs.size(), 1 );
    EXPECT_EQ( port.inUcast(), 5 );
+}
+
+// Chips answer some commands with errors that mean nothing.
+TEST_F( IntfAccidents, aToleratedErrorCostsNothing ) {
+   port.chip()->errorIs( port.place( 0xa1 ), 213 );
+   startCounting();
+   port.count( { { port.inUcastFrames, 5 } } );
+   port.sw.run( 2 );
+   EXPECT_EQ( port.inUcast(), 5 );
+}
+
+TEST_F( IntfAccidents, aMisprogrammedPortIsRepairedWithoutPolls ) {
+   startCounting();
+   port.sw.entity<Uxo::Counters::CliConfig>( "counter/global/intfconfig" )->pollIntervalIs( 0 );
+   Chip::Place const ctrl = port.place( 0xa1 );
+   auto const right = port.chip()->words( ctrl );
+   port.chip()->wordsIs( ctrl, { right[ 0 ] & ~1u } );
+   port.sw.run( 100 );
+   EXPECT_EQ( port.logs.size(), 1 );
+   EXPECT_EQ( port.chip()->words( ctrl ), right );
+}
+
+// Another period begins while a poll is on its way.
+TEST_F( IntfAccidents, statisticsOfPollsHoldWhatWasMeasured ) {
+   startCounting();
+   auto const polls = port.sw.entity<Uxo::Counters::CliConfig>( "counter/global/intfconfig" );
+   polls->enqueueRequestInc( 1 );
+   polls->pollIntervalIs( 1 );
+   port.sw.run( 10 );
+   auto const its = port.agent->counterInterfaceSm()->statTrackers();
+   EXPECT_GT( its->schanAccelExecTime->numEvents(), 5 );
+   EXPECT_LT( its->schanAccelExecTime->maxNs(), 1'000'000'000 );
 }
 
 TEST_F( IntfAccidents, interfacesComeAndGo ) {

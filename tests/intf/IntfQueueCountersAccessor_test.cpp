@@ -7,6 +7,7 @@
 namespace {
 
 using namespace KoraCounters;
+using Hardware::Kora::CounterEnginePollStatus;
 using Hardware::Kora::FapRevision;
 using Interface::QueueCounter::IntfQueueStat;
 using Vek::make;
@@ -37,13 +38,13 @@ struct IntfQueueCounters : testing::Test {
 
    void update( Vek::Seconds now ) {
       accessor->updateQueueCounterRates(
-         now, configs, make<Interface::GlobalIntfConfig>(), status, tmMapping, tcMapping );
+         now, polls, configs, make<Interface::GlobalIntfConfig>(), status, tmMapping, tcMapping );
    }
 
    void drop( U32 queue, U64 packets ) {
       IntfQueueStats counts{};
       counts[ queue ] = { 0, 0, 64 * packets, packets };
-      accessor->updateCounters( intf, counts );
+      accessor->updateCounters( intf, counts, false );
    }
 
    F64 dropRate( U32 queue ) const { return table->intfQueueCounter( intf ).intfQueueRates[ queue ].pktsDropped; }
@@ -52,6 +53,7 @@ struct IntfQueueCounters : testing::Test {
    Vek::Ptr<Hardware::Kora::Status> const status = make<Hardware::Kora::Status>();
    Vek::Ptr<KoraTm::TmMapping> const tmMapping = make<KoraTm::TmMapping>();
    Vek::Ptr<TrafficClassMapping> const tcMapping = make<TrafficClassMapping>();
+   Vek::Ptr<CounterEnginePollStatus> const polls = make<CounterEnginePollStatus>();
    Vek::Ptr<Interface::AllEthPhyIntfConfigDir> const configs = make<Interface::AllEthPhyIntfConfigDir>();
    Vek::Ptr<Interface::QueueCounter::AllIntfQueueCounters> const table =
       make<Interface::QueueCounter::AllIntfQueueCounters>();
@@ -63,8 +65,8 @@ TEST_F( IntfQueueCounters, addUpWhatQueuesPassAndDrop ) {
    for( U32 queue = 0; queue != 16; ++queue )
       counts[ queue ] = { 100 + queue, 1, 200 + queue, 2 };
    for( U32 const times : { 1, 2 } ) {
-      accessor->updateCounters( intf, counts );
-      accessor->updateCounters( "Ethernet9", counts ); // isn't there
+      accessor->updateCounters( intf, counts, true );
+      accessor->updateCounters( "Ethernet9", counts, true ); // isn't there
       auto const shown = table->intfQueueCounter( intf );
       for( U32 queue = 0; queue != 16; ++queue )
          EXPECT_EQ( shown.intfQueueStat[ queue ],
@@ -85,6 +87,7 @@ TEST_F( IntfQueueCounters, ratesCoverAllTimeSinceTheLast ) {
    };
    waits( [ & ] { status->portMapValidIs( false ); }, [ & ] { status->portMapValidIs( true ); } );
    waits( [ & ] { numQPairsIs( 0 ); }, [ & ] { numQPairsIs( 8 ); } );
+   waits( [ & ] { polls->missedFapIs( 3 ); }, [ & ] { polls->missedFapDel( 3 ); } );
    auto const config = configs->intfConfig( intf );
    waits( [ & ] { configs->intfConfigDel( intf ); }, [ & ] { configs->intfConfigIs( intf, config ); } );
    update( 110 );
@@ -98,6 +101,17 @@ TEST_F( IntfQueueCounters, ratesCoverAllTimeSinceTheLast ) {
    update( 1002 );
    EXPECT_EQ( dropRate( 3 ), 0 );
    EXPECT_EQ( table->intfQueueCounter( intf ).totalPktsDropped, 2000u );
+}
+
+// A class that begins to share another one's counter has nothing to show.
+TEST_F( IntfQueueCounters, aClassWithoutACounterHasNoRate ) {
+   update( 100 );
+   drop( 5, 1000 );
+   update( 110 );
+   EXPECT_GT( dropRate( 5 ), 50 );
+   numQPairsIs( 1 );
+   update( 115 );
+   EXPECT_EQ( dropRate( 5 ), 0 );
 }
 
 // With a single queue pair, classes 4 to 7 can't be told from 0 to 3.

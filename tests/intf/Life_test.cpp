@@ -72,8 +72,9 @@ struct PortLife : testing::TestWithParam<U32> {
    }
 
    std::minstd_rand random{ GetParam() + 1 };
-   U32 const kind = below( 4 );
-   PortOnSwitch port{ std::array{ Sim::JerichoB0, Sim::Jericho2B0, Sim::Jericho2cA1, Sim::Jericho2cA1 }[ kind ],
+   U32 const kind = below( 5 );
+   PortOnSwitch port{ std::array{ Sim::JerichoB0, Sim::Jericho2B0, Sim::Jericho2cA1, Sim::Jericho2cA1,
+                         Sim::JerichoB0 }[ kind ],
       kind == 3 ? 50u : 1u }; // on another kind of SerDes
    Vek::Ptr<Uxo::Counters::CliConfig> const polls =
       port.sw.entity<Uxo::Counters::CliConfig>( "counter/global/intfconfig" );
@@ -82,6 +83,10 @@ struct PortLife : testing::TestWithParam<U32> {
 };
 
 TEST_P( PortLife, countsEachFrameOnce ) {
+   if( kind == 4 ) { // reading its registers doesn't clear them
+      port.sw.status()->qsgmiiIdIs( port.intf, 7 );
+      port.chip()->wordsIs( port.place( 0xa0 ), { 0 } );
+   }
    port.start();
    port.sw.run( 5 );
    for( U32 step = 0; step != 40; ++step ) {

@@ -37,15 +37,15 @@ TEST( MacsecPorts, areCountedByTheirEngine ) {
             total( 1111 );
          },
          111 },
-      { "the engine begins anew", [ & ] { total( 50 ); }, 111 },
-      { "", [ & ] { total( 55 ); }, 116 },
+      { "the engine begins anew", [ & ] { total( 50 ); }, 161 },
+      { "", [ & ] { total( 55 ); }, 166 },
       { "its table lacks the port",
          [ & ] {
             engine->counterDel( port.intf );
             port.sw.run( 2 );
          },
-         116 },
-      { "which comes back", [ & ] { total( 60 ); }, 121 },
+         166 },
+      { "which comes back", [ & ] { total( 60 ); }, 171 },
    };
    for( auto const & [ what, happens, shown ] : steps ) {
       happens();
@@ -54,10 +54,10 @@ TEST( MacsecPorts, areCountedByTheirEngine ) {
    EXPECT_GT( port.published().intfRates.inPkts, 0 );
    protection->intfDel( port.intf );
    total( 70 );
-   EXPECT_EQ( port.inUcast(), 1'000'121 );
+   EXPECT_EQ( port.inUcast(), 1'000'171 );
    protection->intfIs( port.intf );
    total( 80 );
-   EXPECT_EQ( port.inUcast(), 1'000'131 );
+   EXPECT_EQ( port.inUcast(), 1'000'181 );
 
    // Protection ends while the port is nowhere, or nobody is there to see it, and begins again later.
    std::function<void()> const ends[] = {
@@ -80,6 +80,36 @@ TEST( MacsecPorts, areCountedByTheirEngine ) {
       protection->intfIs( port.intf );
       total( frames += 10 );
       EXPECT_EQ( port.inUcast(), before + 10 );
+   }
+}
+
+// Whoever sees it, another card has another engine, which has counted more by then than the former one.
+TEST( MacsecPorts, ofAnotherCardBeginAnew ) {
+   PortOnSwitch port( Sim::JerichoB0 );
+   auto const engine = port.sw.table<UxoMacSec::Counters::Status>( "hardware/counter/macsec/Linecard3" );
+   port.sw.entity<Macsec::Status>( "macsec/status" )->intfIs( port.intf );
+   auto const total = [ & ]( U64 frames ) {
+      UxoMacSec::Counters::MacSecIntfCounters its{ Vek::System::currentTime() };
+      its.counter[ 22 ] = frames;
+      engine->counterIs( { port.intf, its } );
+      port.sw.run( 5 );
+   };
+   port.start();
+   for( bool const seen : { true, false } ) {
+      total( 1000 );
+      U64 const before = seen ? 0 : port.inUcast(); // an interface that nobody has seen go
+      if( !seen ) {
+         port.agent = nullptr;
+         port.sw.stop();
+      }
+      port.sw.pull( 3 );
+      port.sw.card( 3, Sim::JerichoB0 ).ports( 1 );
+      if( !seen )
+         port.start();
+      port.sw.run( 5 );
+      EXPECT_EQ( port.inUcast(), before );
+      total( 1500 );
+      EXPECT_EQ( port.inUcast(), before + 1500 );
    }
 }
 

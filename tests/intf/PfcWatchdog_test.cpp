@@ -7,7 +7,7 @@ struct PfcWatchdogTest : testing::Test {
    static constexpr U32 pauses = 0x5b, releases = 0x63; // of priority 0
 
    PfcWatchdogTest() {
-      port.sw.entity<Uxo::Counters::CliConfig>( "counter/global/intfconfig" )->pollIntervalIs( 1 );
+      polls->pollIntervalIs( 1 );
       portConfig->enabledIs( true );
       portConfig->prioritiesIs( 1 << 3 );
       config->portConfigIs( port.intf.stringValue(), portConfig );
@@ -36,6 +36,8 @@ struct PfcWatchdogTest : testing::Test {
    }
 
    PortOnSwitch port{ Sim::JerichoB0 };
+   Vek::Ptr<Uxo::Counters::CliConfig> const polls =
+      port.sw.entity<Uxo::Counters::CliConfig>( "counter/global/intfconfig" );
    Vek::Ptr<TrafficClassMapping> const mapping =
       port.sw.entity<TrafficClassMapping>( "hardware/kora/counter/trafficClassMapping" );
    Vek::Ptr<Pfc::Config> const config = port.sw.entity<Pfc::Config>( "dcb/pfc/config" );
@@ -75,6 +77,11 @@ TEST_F( PfcWatchdogTest, forgetsWhatWasBegunWhenItCannotLook ) {
          config->watchdogPollPeriodIs( 0 );
          poll();
          config->watchdogPollPeriodIs( 1 );
+      },
+      [ & ] {
+         polls->pollIntervalIs( 0 );
+         port.sw.run( 10 );
+         polls->pollIntervalIs( 1 );
       },
       [ & ] { // the port isn't counted
          auto const its = statuses->intfConfigDel( port.intf );
@@ -127,6 +134,7 @@ TEST_F( PfcWatchdogTest, releasesWhatIsNoLongerItsOwn ) {
       [ & ] { portConfig->enabledIs( false ); },
       [ & ] { config->portConfigDel( port.intf.stringValue() ); },
       [ & ] { config->watchdogPollPeriodIs( 0 ); },
+      [ & ] { polls->pollIntervalIs( 0 ); },
       [ & ] {
          mapping->tcToCosIs( 3, 6 );
          poll();
@@ -144,8 +152,20 @@ TEST_F( PfcWatchdogTest, releasesWhatIsNoLongerItsOwn ) {
       portConfig->enabledIs( true );
       config->portConfigIs( port.intf.stringValue(), portConfig );
       config->watchdogPollPeriodIs( 1 );
+      polls->pollIntervalIs( 1 );
       poll();
    }
+}
+
+// The agent before has died between two steps.
+TEST_F( PfcWatchdogTest, clearsUpEmptyEntries ) {
+   port.agent = nullptr;
+   port.sw.stop();
+   mapping->tcToCosIs( 7, 7 );
+   portConfig->prioritiesIs( 0xff );
+   congested->congestedPortIs( port.intf );
+   port.start();
+   EXPECT_EQ( congested->congestedPorts(), 0 );
 }
 
 } // namespace

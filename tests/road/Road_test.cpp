@@ -364,7 +364,7 @@ struct RandomLife : testing::TestWithParam<U32>, Road {
    }
 
    Vek::String wait() { // while others are at work, operators want no polls, or the whole machine stands still
-      switch( below( 3 ) ) {
+      switch( below( 4 ) ) {
       case 0:
          sw.change( [ this ] {
             if( below( 2 ) )
@@ -379,6 +379,15 @@ struct RandomLife : testing::TestWithParam<U32>, Road {
          forward( below( 10 ) );
          config->pollPeriodIs( period );
          return "no polls";
+      }
+      case 2: { // of the ports, for minutes
+         auto const config = sw.entity<Uxo::Counters::CliConfig>( "counter/global/intfconfig" );
+         Vek::Seconds const period = config->pollInterval();
+         config->pollIntervalIs( 0 );
+         forward( below( 10 ) );
+         sw.run( 60 * below( 4 ) );
+         config->pollIntervalIs( period );
+         return "no polls of ports";
       }
       default:
          Vek::System::timeIs( Vek::System::currentTime() + below( 1000 ) );
@@ -399,8 +408,18 @@ struct RandomLife : testing::TestWithParam<U32>, Road {
          life += " " + ( below( 5 ) ? traffic() : ( this->*accident )() );
       }
       forward( below( 10 ) );
+      auto const chips =
+         sw.entity<Hardware::Kora::CoprocessorAssociatedInfo>( "hardware/kora/system/status/coprocessorInfo" );
+      auto const info = chips->fapInfo( sw.card( slot ).fap() );
+      bool const toldLate = below( 2 ); // which generation the chip is
+      if( toldLate )
+         chips->fapInfoDel( info.fapId );
       sw.coprocessorIs( slot, true );
-      return life + ")";
+      if( toldLate ) {
+         forward( below( 10 ) );
+         chips->fapInfoIs( info );
+      }
+      return life + ( toldLate ? " late)" : ")" );
    }
 
    Vek::String traffic() { return someTraffic().change(); }

@@ -1,0 +1,37 @@
+#include "features/CounterTables.h"
+#include "tests/intf/PortOnSwitch.h"
+
+namespace KoraCounters {
+namespace {
+
+// An access list denies some packets, and the agent has just heard of them when their interface goes.
+TEST( AclDrops, areToldOfInterfacesThatGo ) {
+   struct {
+      char const * what;
+      void ( *goes )( PortOnSwitch & );
+   } const cases[] = {
+      { "the interface alone",
+         []( PortOnSwitch & port ) {
+            port.sw.entity<Interface::AllEthPhyIntfStatusDir>( "interface/status/eth/phy/all" )
+               ->intfStatusDel( port.intf );
+         } },
+      { "its card", []( PortOnSwitch & port ) { port.sw.pull( 3 ); } },
+   };
+   for( auto const & [ what, goes ] : cases ) {
+      PortOnSwitch port( Sim::JerichoB0 );
+      port.start();
+      port.sw.run( 10.1 );
+      auto const place = port.sw.port( port.intf );
+      U32 const voq = port.sw.port( "AclDropPerPort" ).baseVoq + place.fapPortId % 64;
+      ASSERT_TRUE( port.sw.count( FlexCounters::IngressVoq_, place.fapId, place.coreId, 2 * voq + 1, { 10, 640 } ) );
+      port.sw.run( 2.5 );
+      auto const shown = [ & ] { return port.agent->intfAclDropCountersDir()->counter( port.intf ).count; };
+      EXPECT_EQ( shown(), 0 );
+      goes( port );
+      port.sw.run( 6 );
+      EXPECT_EQ( shown(), 10 ) << what;
+   }
+}
+
+} // namespace
+} // namespace KoraCounters

@@ -1,0 +1,99 @@
+// Packets come at a steady 1,000 a second. Whoever was away meanwhile, nobody is shown more, and soon all of it again.
+
+#include "kora/CrpsIndex.h"
+#include "koracounters/VoqCounters.h"
+#include "tests/intf/PortOnSwitch.h"
+
+namespace KoraCounters {
+namespace {
+
+struct SteadyStream : testing::Test {
+   SteadyStream() {
+      port.sw.entity<Interface::AllEthPhyIntfConfigDir>( "interface/config/eth/phy/all" )
+         ->intfConfig( port.intf )
+         ->loadIntervalIs( { 5 } );
+      port.start();
+   }
+
+   void flow( Vek::Seconds duration ) {
+      for( Vek::Seconds const end = Vek::System::currentTime() + duration; Vek::System::currentTime() < end; ) {
+         port.count( { { port.inUcastFrames, 500 } } );
+         port.sw.count( FlexCounters::EgressQueue_, place.fapId, place.coreId, ofClass2(), { 500, 50'000 } );
+         port.sw.run( 0.5 );
+         if( port.agent && port.sw.agent() ) {
+            highest = std::max( { highest, ofPort(), ofQueue() } );
+            lowest = std::min( lowest, ofPort() );
+         }
+      }
+   }
+
+   U32 ofClass2() const {
+      Hardware::Kora::EgressTmCrpsIndex index( Hardware::Kora::majorJericho2_ );
+      index.qPairIs( place.baseQPair + 7 - 2 );
+      index.tcLsbIs( 2 );
+      return index;
+   }
+
+   F64 ofPort() const { return port.published().intfRates.inPkts; }
+
+   F64 ofQueue() const {
+      return port.agent->allIntfQueueCounters()->intfQueueCounter( port.intf ).intfQueueRates[ 2 ].pkts;
+   }
+
+   PortOnSwitch port{ Sim::Jericho2B0 };
+   KoraTm::PortTmMap place = port.sw.port( port.intf );
+   F64 highest = 0, lowest = 0;
+};
+
+TEST_F( SteadyStream, showsItsRateAfterAnyBreak ) {
+   auto const polls = port.sw.entity<Uxo::Counters::CliConfig>( "counter/global/intfconfig" );
+   auto const drains = port.sw.entity<VoqCounters::Config>( "hardware/kora/counter/voq/config" );
+   struct {
+      char const * what;
+      std::function<void()> happens;
+   } const breaks[] = {
+      { "the port is set up anew",
+         [ & ] {
+            place.genTime = port.sw.moment();
+            port.sw.entity<KoraTm::TmMapping>( "hardware/kora/tm/mapping" )
+               ->portTmMapIs( port.sw.status()->systemPhyPortId( port.intf ), place );
+         } },
+      { "no polls",
+         [ & ] {
+            polls->pollIntervalIs( 0 );
+            drains->pollPeriodIs( 0 );
+            flow( 60 );
+            polls->pollIntervalIs( 2 );
+            drains->pollPeriodIs( 1 );
+         } },
+      { "the chip is out of reach",
+         [ & ] {
+            port.sw.coprocessorIs( 3, false );
+            port.chip()->hardwarePresentIs( false );
+            flow( 60 );
+            port.chip()->hardwarePresentIs( true );
+            port.sw.coprocessorIs( 3, true );
+         } },
+      { "no agent",
+         [ & ] {
+            port.agent = nullptr;
+            port.sw.stop();
+            flow( 60 );
+            port.start();
+         } },
+   };
+   flow( 60 );
+   for( auto const & [ what, happens ] : breaks ) {
+      SCOPED_TRACE( what );
+      highest = 0;
+      lowest = 1000;
+      happens();
+      flow( 40 );
+      EXPECT_LT( highest, 1150 );
+      EXPECT_GT( lowest, 850 );
+      EXPECT_NEAR( ofQueue(), 1000, 100 );
+   }
+}
+
+} // namespace
+} // namespace KoraCounters
