@@ -84,23 +84,29 @@ class ArrayCollection : public Collection, public Plinx::Array<T> {
                                                                                                                      \
  public:                                                                                                             \
    static constexpr Vek::Attr<K> x##Attr{ #x };                                                                      \
+   template<int = 0>                                                                                                 \
    R x( K const & key ) const { return x##_.lookup( key ).value_or( R() ); }                                         \
+   template<int = 0>                                                                                                 \
    bool x##Has( K const & key ) const { return x##_.lookup( key ).has_value(); }                                     \
+   template<int = 0>                                                                                                 \
    void x##Is( R const & record ) {                                                                                  \
       K const key = Plinx::Table<K, R>::keyOf( record );                                                             \
       x##_.is( record );                                                                                             \
       x##_.tell( key );                                                                                              \
    }                                                                                                                 \
+   template<int = 0>                                                                                                 \
    R x##Del( K const & key ) {                                                                                       \
       std::optional<R> const removed = x##_.del( key );                                                              \
       if( removed )                                                                                                  \
          x##_.tell( Plinx::Table<K, R>::keyOf( *removed ) );                                                         \
       return removed.value_or( R() );                                                                                \
    }                                                                                                                 \
+   template<int = 0>                                                                                                 \
    void x##DelAll() {                                                                                                \
       for( R const & record : x##_ )                                                                                 \
          x##Del( Plinx::Table<K, R>::keyOf( record ) );                                                              \
    }                                                                                                                 \
+   template<int = 0>                                                                                                 \
    void x##Commit( R const * record ) { /* after a change through x().entry( key ) */                                \
       K const key = Plinx::Table<K, R>::keyOf( *record );                                                            \
       x##_.commit( record );                                                                                         \
@@ -115,11 +121,14 @@ class ArrayCollection : public Collection, public Plinx::Array<T> {
    VekPlinx::ArrayCollection<T> x##_{ #x };                                                                          \
                                                                                                                      \
  public:                                                                                                             \
+   template<int = 0>                                                                                                 \
    T x( U32 index ) const { return x##_[ index ]; }                                                                  \
+   template<int = 0>                                                                                                 \
    void x##Is( U32 index, T const & value ) {                                                                        \
       if( !x##_.is( index, value ) )                                                                                 \
          x##_.doCorruptionDetected( "Write beyond the end of " #x );                                                 \
    }                                                                                                                 \
+   template<int = 0>                                                                                                 \
    void x##Inc( U32 index, T const & delta ) {                                                                       \
       if( !x##_.inc( index, delta ) )                                                                                \
          x##_.doCorruptionDetected( "Write beyond the end of " #x );                                                 \

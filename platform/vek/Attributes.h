@@ -142,7 +142,9 @@ Ptr<T> makeFrom( Entity const & maker, Args const &... args ) {
                                                                                                                      \
  public:                                                                                                             \
    static constexpr Vek::Attr<K> x##Attr{ #x };                                                                      \
+   template<int = 0>                                                                                                 \
    V const & x( K const & key ) const { return x##_.at( key ); }                                                     \
+   template<int = 0>                                                                                                 \
    bool x##Has( K const & key ) const { return x##_.all().contains( key ); }                                         \
    template<int = 0>                                                                                                 \
    V x##Del( K const & key ) { return x##_.take( key, x##Tell() ); }                                                 \
@@ -153,6 +155,7 @@ Ptr<T> makeFrom( Entity const & maker, Args const &... args ) {
    }                                                                                                                 \
    template<int = 0>                                                                                                 \
    auto x() const { return Vek::Walk( x##_.all(), this ); }                                                          \
+   template<int = 0>                                                                                                 \
    U32 x##s() const { return static_cast<U32>( x##_.all().size() ); }                                                \
    static_assert( true )
 
@@ -252,7 +255,9 @@ Ptr<T> makeFrom( Entity const & maker, Args const &... args ) {
    static constexpr Vek::Attr<T> x##Attr{ #x };                                                                      \
    template<int = 0>                                                                                                 \
    auto x() const { return Vek::Walk( x##_, this ); }                                                                \
+   template<int = 0>                                                                                                 \
    bool x##Has( T const & value ) const { return x##_.contains( value ); }                                           \
+   template<int = 0>                                                                                                 \
    U32 x##s() const { return static_cast<U32>( x##_.size() ); }                                                      \
    template<int = 0>                                                                                                 \
    void x##Is( T const & value ) {                                                                                   \
@@ -295,6 +300,7 @@ Ptr<T> makeFrom( Entity const & maker, Args const &... args ) {
    T x##Front() const { return x##_.empty() ? T{} : x##_.begin()->second; }                                          \
    template<int = 0>                                                                                                 \
    T x##Back() const { return x##_.empty() ? T{} : x##_.rbegin()->second; }                                          \
+   template<int = 0>                                                                                                 \
    T const & x( U32 index ) const {                                                                                  \
       auto const it = x##_.find( index );                                                                            \
       return it == x##_.end() ? Vek::absent<T>() : it->second;                                                       \
@@ -314,5 +320,6 @@ Ptr<T> makeFrom( Entity const & maker, Args const &... args ) {
    void x##DelAll() { x##_.clear(); }                                                                                \
    template<int = 0>                                                                                                 \
    auto x() const { return Vek::Walk( x##_, this ); }                                                                \
+   template<int = 0>                                                                                                 \
    U32 x##s() const { return static_cast<U32>( x##_.size() ); }                                                      \
    static_assert( true )
