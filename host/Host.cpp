@@ -45,7 +45,7 @@ class Show {
       everything_.queues.addSome();
       report_.heading(
          "Packets cross a switch with four cards. An agent counts them, and another process reads its counts" );
-      report_.line( Vek::format( "%77s%17s", "packets sent", "read" ) );
+      report_.line( Vek::format( "%76s%10s", "packets so far", "counts" ) );
       start();
       U32 const engines = enginesInUse();
 
@@ -90,7 +90,7 @@ class Show {
          if( std::find( atOnce_.begin(), atOnce_.end(), its ) == atOnce_.end() )
             takeTurn( *its );
 
-      report_.heading( "What people read, beside what the chips really sent" );
+      report_.heading( "What people read, and what the chips have really sent since the last clear" );
       for( Report::Kind const & kind : tables_ )
          report_.table( kind );
       auto const polls =
@@ -135,7 +135,7 @@ class Show {
    void traffic( Vek::String const & event ) { // after which all must have been counted
       forward( 60 * minutes_ );
       switch_.run( Sim::Traffic::quiet );
-      report_.check( event, read( switch_.traffic() ) );
+      report_.check( event, sent(), read( switch_.traffic() ) );
    }
 
    std::vector<Report::Kind> read( Kinds const & kinds ) {

@@ -1,6 +1,6 @@
 #pragma once
-// What the show prints, for people: what happens, with the packets sent beside those read, and a table for each kind of
-// counted things. One count that is wrong makes the whole show fail.
+// What the show prints, for people: what happens, and a table for each kind of counted things, with what each
+// should be beside what another process reads. One count that is wrong makes the whole show fail.
 
 #include "host/PairReader.h"
 #include "vek/Text.h"
@@ -23,28 +23,28 @@ class Report {
    struct Kind {
       Vek::String name;
       std::vector<Vek::String> columns; // "packets in", "bytes in", "packets out" …
-      Shown sent;
+      Shown due;                        // what it should be
       Shown read;
    };
 
-   // The packets of all kinds in one line, and what is wrong.
-   void check( Vek::String const & event, std::vector<Kind> const & kinds ) {
-      U64 sent = 0, read = 0;
+   // One line for all kinds: the packets that have crossed the switch by now, how many counts were read, and what is wrong.
+   void check( Vek::String const & event, U64 sent, std::vector<Kind> const & kinds ) {
+      U64 counts = 0;
       bool right = true;
       for( Kind const & kind : kinds ) {
-         sent += packets( kind, kind.sent );
-         read += packets( kind, kind.read );
-         right &= kind.sent == kind.read;
+         right &= kind.due == kind.read;
          for( auto const & [ object, numbers ] : kind.read )
-            compared_ += numbers.size();
+            counts += numbers.size();
       }
-      check( Vek::format( "%-60s%17s%17s", event, number( sent ), number( read ) ), right );
+      compared_ += counts;
+      check( Vek::format( "%-60s%16s%10s", event, number( sent ), number( counts ) ), right );
       for( Kind const & kind : kinds )
-         if( kind.sent != kind.read )
+         if( kind.due != kind.read )
             table( kind );
    }
 
-   // A line for each object and direction: the first few, and all of objects that are wrong.
+   // A line for each object and direction: the first few, and all of objects that are wrong. What it should be stands
+   // beside the first count, and beside each that is wrong.
    void table( Kind const & kind ) {
       constexpr U32 few = 8;
       std::vector<Vek::String> units, directions;
@@ -53,12 +53,11 @@ class Report {
          addOnce( units, unit );
          addOnce( directions, direction );
       }
-      std::vector<std::vector<Vek::String>> lines{ { kind.name, "" } };
-      for( Vek::String const & unit : units )
-         lines[ 0 ].insert( lines[ 0 ].end(), { unit + " sent", "read" } );
+      std::vector<std::vector<Vek::String>> lines{ { kind.name, "", "should be" } };
+      lines[ 0 ].insert( lines[ 0 ].end(), units.begin(), units.end() );
 
       std::vector<Vek::String> objects;
-      for( Shown const * const shown : { &kind.sent, &kind.read } )
+      for( Shown const * const shown : { &kind.due, &kind.read } )
          for( auto const & [ object, numbers ] : *shown )
             addOnce( objects, object );
       std::sort( objects.begin(), objects.end(), []( auto const & a, auto const & b ) { // Ethernet1/2, Ethernet1/10
@@ -66,24 +65,26 @@ class Report {
       } );
       U32 more = 0;
       for( Vek::String const & object : objects ) {
-         bool const right = sameAt( kind, object );
+         bool const right = text( kind.due, object ) == text( kind.read, object );
          if( right && lines.size() > few ) {
             ++more;
             continue;
          }
          for( Vek::String const & direction : directions ) {
-            lines.push_back( { direction == directions[ 0 ] ? object : "", direction } );
+            lines.push_back( { direction == directions[ 0 ] ? object : "", direction, "" } );
             for( Vek::String const & unit : units ) {
                auto const its = std::find( kind.columns.begin(), kind.columns.end(), joined( unit, direction ) );
-               for( Shown const * const shown : { &kind.sent, &kind.read } )
-                  lines.back().push_back(
-                     its == kind.columns.end() ? "" : text( *shown, object, its - kind.columns.begin() ) );
+               bool const there = its != kind.columns.end();
+               auto const column = static_cast<std::size_t>( its - kind.columns.begin() );
+               Vek::String const due = there ? text( kind.due, object, column ) : "";
+               Vek::String const read = there ? text( kind.read, object, column ) : "";
+               if( unit == units[ 0 ] )
+                  lines.back()[ 2 ] = due;
+               lines.back().push_back( read == due ? read : read + ", WRONG: " + due );
             }
-            if( !right )
-               lines.back().push_back( "WRONG" );
          }
       }
-      right_ &= kind.sent == kind.read;
+      right_ &= kind.due == kind.read;
       print( lines );
       if( more )
          line( Vek::format( "and %u more", more ) );
@@ -114,23 +115,16 @@ class Report {
          names.push_back( name );
    }
 
-   static bool sameAt( Kind const & kind, Vek::String const & object ) {
-      auto const sent = kind.sent.find( object ), read = kind.read.find( object );
-      return sent != kind.sent.end() && read != kind.read.end() && sent->second == read->second;
-   }
-
    static Vek::String text( Shown const & shown, Vek::String const & object, std::size_t column ) {
       auto const it = shown.find( object );
       return it == shown.end() || column >= it->second.size() ? "-" : number( it->second[ column ] );
    }
 
-   static U64 packets( Kind const & kind, Shown const & shown ) {
-      U64 sum = 0;
-      for( auto const & [ object, numbers ] : shown )
-         for( std::size_t column = 0; column != numbers.size(); ++column )
-            if( split( kind.columns[ column ] ).first == "packets" )
-               sum += numbers[ column ];
-      return sum;
+   static Vek::String text( Shown const & shown, Vek::String const & object ) { // all columns
+      Vek::String all;
+      for( std::size_t column = 0; shown.contains( object ) && column != shown.at( object ).size(); ++column )
+         all += text( shown, object, column ) + ' ';
+      return all;
    }
 
    void print( std::vector<std::vector<Vek::String>> const & lines ) const { // each column as wide as it must be
@@ -145,7 +139,7 @@ class Report {
          Vek::String text;
          for( std::size_t i = 0; i != cells.size(); ++i ) {
             Vek::String const gap( widths[ i ] - cells[ i ].size(), ' ' );
-            text += i < 2 ? cells[ i ] + gap + "  " : gap + cells[ i ] + "   "; // names, then numbers
+            text += i < 2 ? cells[ i ] + gap + "  " : gap + cells[ i ] + "  "; // names, then numbers
          }
          text.erase( text.find_last_not_of( ' ' ) + 1 );
          line( text );
