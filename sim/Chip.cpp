@@ -92,6 +92,7 @@ CounterFifo * Chip::fifoAt( U32 address, U32 & offset ) {
 }
 
 void Chip::read32( U32 address, U32 * value ) {
+   Busy const busy;
    if( !pciAccess() ) {
       *value = absence_ == busError ? *vanished_ : ~0u;
       return;
@@ -106,6 +107,7 @@ void Chip::read32( U32 address, U32 * value ) {
 }
 
 void Chip::write32( U32 address, U32 value ) {
+   Busy const busy;
    if( !pciAccess() ) {
       if( absence_ == busError )
          *vanished_ = value;
@@ -259,6 +261,7 @@ bool Chip::isClearedByReading( Place const & counter, Cell const & its ) const {
 
 bool Chip::execute( SchanAccel::FapId, U32 const * command, U32 words, U32 * response, U32 responseWords ) {
    using namespace SchanAccel;
+   Busy const busy;
    if( !access() )
       return false;
    U32 const opcode = opcodeOf( command[ 0 ] );

@@ -13,9 +13,30 @@
 #include "schan/Coprocessor.h"
 #include "sim/CounterProcessor.h"
 
+#include <chrono>
 #include <random>
 
 namespace Sim {
+
+// Adds up how long simulated hardware is at work, for who measures the agent alone.
+class Busy {
+ public:
+   using Clock = std::chrono::steady_clock;
+
+   Busy() { ++depth_; }
+   ~Busy() {
+      if( !--depth_ )
+         total += Clock::now() - begin_;
+   }
+
+   Busy( Busy const & ) = delete;
+
+   static inline Clock::duration total{};
+
+ private:
+   static inline U32 depth_ = 0;
+   Clock::time_point const begin_ = Clock::now();
+};
 
 class Chip : public Fru::PciHamImpl, public SchanAccel::CopPort {
  public:

@@ -50,7 +50,7 @@ Switch::Switch( U32 slots, U32 fapsPerSlot )
    status_->maxPortChannelsIs( 16 );
    status_->queuesPerGenericCoppPortIs( 64 );
    status_->numLocalVoqsIs( 128 );
-   status_->totalVoqsIs( 8192 );
+   status_->totalVoqsIs( slots < 16 ? 8192 : 32768 );
    status_->numVoqsPerSubIntfIs( 8 );
    voqs_.resize( ( status_->totalVoqs() - firstPortVoq ) / voqsPerPort );
    change( [ & ] {
@@ -376,6 +376,7 @@ void Switch::work( std::function<void()> const & body ) {
 }
 
 void Switch::handleTimer() { // the chips' own work
+   Busy const busy;
    for( auto const & [ slot, card ] : cards_ )
       for( auto const & chip : card.chips_ )
          chip->flush();

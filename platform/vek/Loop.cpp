@@ -103,8 +103,10 @@ void ActivityManager::run() {
 
 bool ActivityManager::runOnce() {
    bool active = !posted_.empty();
-   for( auto const & activity : std::exchange( posted_, {} ) )
+   for( auto const & activity : std::exchange( posted_, {} ) ) {
       activity();
+      ended();
+   }
 
    Seconds const now = System::currentTime();
    std::vector<Due> due;
@@ -116,6 +118,7 @@ bool ActivityManager::runOnce() {
       active = true;
       entry.timer->timeMin_ = never;
       Entity::react( entry.timer->handler_ );
+      ended();
    }
    return poll( 0 ) || active;
 }
@@ -145,6 +148,7 @@ bool ActivityManager::poll( Seconds timeout ) {
       if( auto const it = readable_.find( fd.fd ); fd.revents && it != readable_.end() ) {
          auto const handler = it->second; // it may end its own watch
          handler();
+         ended();
       }
    return true;
 }

@@ -75,6 +75,8 @@ class ActivityManager {
    // With the clock driven by hand: jumps from one due time to the next, up to `time`.
    void runUntil( Seconds time );
 
+   std::function<void()> afterActivity; // for who measures how long each takes, while nothing else can run
+
  private:
    friend class Timer;
    struct Due { // earliest first, equal times by age
@@ -85,6 +87,11 @@ class ActivityManager {
    };
 
    bool poll( Seconds timeout );
+
+   void ended() const {
+      if( afterActivity ) [[unlikely]]
+         afterActivity();
+   }
 
    Ptr<Clock const> const clock_ = make<Clock const>( "clock" );
    std::set<Due> timers_;
