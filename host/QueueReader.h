@@ -91,10 +91,14 @@ class QueueReader {
                row[ column + at ] += counts[ at ];
          };
          findChips();
+         std::vector<std::pair<std::uint32_t, Port>> ports; // before the parts: counts may move to others
          Port port;
          for( std::uint32_t slot = 0; ports_.next( slot, port ); ++slot )
             if( port.key.intf.view().starts_with( "Ethernet" ) )
-               add( port.key, sinceClear( slot, port ) );
+               ports.emplace_back( slot, port );
+         findParts();
+         for( auto const & [ slot, its ] : ports )
+            add( its.key, sinceClear( slot, its ) );
          for( auto const & [ key, counts ] : portChannels() )
             add( key, counts );
       }
@@ -113,8 +117,18 @@ class QueueReader {
       };
 
       struct Chip {
+         std::string file;
          Array now, then;
+         std::vector<bool> parts{}; // of the file that have ever been written: to look at others would take memory
+
+         bool counts( std::uint32_t index ) const {
+            std::size_t const part =
+               ( Plinx::headerSize + std::size_t{ index } * sizeof( std::uint64_t ) ) / partSize;
+            return part < parts.size() && parts[ part ];
+         }
       };
+
+      static constexpr std::size_t partSize = 4096; // no page is smaller
 
       using PortChannels = std::map<PortChannelKey, Block>;
       using PortChannelReader = Plinx::TableReader<PortChannelKey, PortChannel>;
@@ -123,10 +137,26 @@ class QueueReader {
          for( ;; ) {
             std::string const name = "-fap" + std::string( chips_.size() < 10, '0' ) + std::to_string( chips_.size() )
                + "-" + feature_ + "/queueCounter";
-            Chip chip{ { root_, "current" + name }, { root_, "snapshot" + name } };
+            Chip chip{ Plinx::arrayPath( root_, "current" + name ), { root_, "current" + name },
+               { root_, "snapshot" + name } };
             if( !chip.now.size() )
                return;
             chips_.push_back( std::move( chip ) );
+         }
+      }
+
+      void findParts() {
+         for( Chip & chip : chips_ ) {
+            chip.parts.clear();
+            int const file = open( chip.file.c_str(), O_RDONLY | O_CLOEXEC );
+            for( off_t at = 0; ( at = lseek( file, at, SEEK_DATA ) ) >= 0; ) {
+               auto const first = static_cast<std::size_t>( at ) / partSize;
+               at = lseek( file, at, SEEK_HOLE );
+               chip.parts.resize( first );
+               chip.parts.resize( ( static_cast<std::size_t>( at ) + partSize - 1 ) / partSize, true );
+            }
+            if( file >= 0 )
+               close( file );
          }
       }
 
@@ -135,7 +165,7 @@ class QueueReader {
          for( int tries = 0; tries != 1000; ++tries ) {
             Block counts{};
             for( std::size_t chip = 0; chip != chips_.size(); ++chip )
-               if( port.key.chip() == anyChip || port.key.chip() == chip )
+               if( ( port.key.chip() == anyChip || port.key.chip() == chip ) && chips_[ chip ].counts( port.index ) )
                   for( std::uint32_t at = 0; at != counts.size(); ++at )
                      counts[ at ] += chips_[ chip ].now[ port.index + at ] - chips_[ chip ].then[ port.index + at ];
             std::atomic_thread_fence( std::memory_order_acquire );
@@ -145,6 +175,8 @@ class QueueReader {
                break;
             if( now == port && port.version % 2 == 0 )
                return counts;
+            if( now != port )
+               findParts();
             port = now;
             sched_yield();
          }

@@ -226,6 +226,56 @@ TEST_F( OnePort, losesNothingWhileCountsMove ) {
    EXPECT_TRUE( reader.succeeded() );
 }
 
+// Whoever looks after any write sees what was counted since the last clear, or less.
+TEST_F( OnePort, neverShowsWhatWasCleared ) {
+   EgressCounterKey const out{ intf, {} };
+   struct {
+      char const * what;
+      std::function<void()> change;
+   } const cases[] = {
+      { "another clear", [ & ] { request->requestIs( "all" ); } },
+      { "a class joins the queue of another", [ & ] { qos->tcToTxQueueIs( 5, 1 ); } },
+      { "the port's queues move",
+         [ & ] {
+            KoraTm::PortTmMap port = tmMapping->portTmMap( 40 );
+            port.baseVoq += 8;
+            port.baseQPair += 8;
+            tmMapping->portTmMapIs( 40, port );
+            tmMapping->tmMapVersionNumberInc( 1 );
+         } },
+      { "its card is replaced",
+         [ & ] {
+            SlotInfo slot = status->slotInfo( "Linecard3" );
+            slot.cardGenIdTime = 6;
+            status->slotInfoIs( "Linecard3", slot );
+            status->portMapVersionNumberInc( 1 );
+         } },
+   };
+   for( auto const & [ what, change ] : cases ) {
+      EgressTmCounter counts;
+      for( auto const & [ packets, cleared ] : { std::pair( 1'000'000u, true ), { 5u, false } } ) {
+         accessor->ingressCounterIs( { 0, 0, intf, 0 }, { packets } );
+         counts.qCounter.fill( packets );
+         accessor->egressTmCounterIs( out, counts );
+         if( cleared ) {
+            request->requestIs( "" );
+            request->requestIs( "all" );
+            request->requestIs( "" );
+         }
+      }
+      auto const most = accessor->egressTmCounter( out ).pktEnqTc;
+      EXPECT_GE( most, 5 * 14u ) << what;
+      Vek::afterWrite = [ & ] {
+         if( !HasFailure() ) {
+            EXPECT_LE( accessor->ingressCounter( allOfIt ).pktEnq, 5u ) << what;
+            EXPECT_LE( accessor->egressTmCounter( out ).pktEnqTc, most ) << what;
+         }
+      };
+      change();
+      Vek::afterWrite = {};
+   }
+}
+
 TEST_F( OnePort, isClearedOnceForEachRequest ) {
    auto const config = make<CliReqConfig>();
    auto const cleared = make<ClearCountersStatus>();
