@@ -114,6 +114,14 @@ void FlexCounterControlSm::clearCounters( Vek::String const & intfName ) {
          counters->clearAllCounters();
 }
 
+void FlexCounterControlSm::makeHints( FapId fap ) const {
+   if( fap >= hints_.size() )
+      hints_.resize( fap + 1u );
+   hints_[ fap ] = Plinx::Mapping( -1, numHints * sizeof( Hints ), PROT_READ | PROT_WRITE );
+   if( !hints_[ fap ] )
+      throw std::bad_alloc();
+}
+
 bool FlexCounterControlSm::anySubIntfL3CounterFeatureEnabled() const {
    VEK_TRACE( trace_, 1, "anySubIntfL3CounterFeatureEnabled" );
    return isEnabled( FlexCounters::SubIntfL3Ingress_ ) || isEnabled( FlexCounters::SubIntfL3Egress_ )

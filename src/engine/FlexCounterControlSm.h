@@ -13,7 +13,7 @@
 //                      if( auto const key = keyMap_.object( ..., its.object ) )
 //                         helper_.updateCounterEntry( *key, { ... }, its.counts );
 // The base mounts, empties and unmounts the tables, and clears them when "all" is asked for. Who can clear a single
-// interface overrides clearCounters().
+// interface overrides clearCounters(). Where objects go again, flex/KeyMapFollower.h takes their counts away.
 //
 // A polled one adds up in a CountTable, out of which a polling machine publishes every few seconds, with rates;
 // flex/SviCounterControlSm shows all of it:
@@ -99,7 +99,9 @@ class FlexCounterControlSm : public Vek::Entity {
    };
 
    Hints const & hints( FapId fap, U32 counterHwAddr ) const {
-      return hints_[ ( counterHwAddr + 1031 * fap ) % numHints ];
+      if( fap >= hints_.size() || !hints_[ fap ] ) [[unlikely]]
+         makeHints( fap );
+      return reinterpret_cast<Hints const *>( hints_[ fap ].data() )[ counterHwAddr % numHints ];
    }
 
    // Where the chips count other bytes than people expect: some more or less for each packet.
@@ -129,6 +131,7 @@ class FlexCounterControlSm : public Vek::Entity {
    void tell( Features changed );
    Features publishedFeatures() const;
    void handleClearCountersRequest();
+   void makeHints( FapId fap ) const;
 
    Vek::Trace const & trace_;
    Vek::Ptr<FlexCounterCommonSmInfo> const commonSmInfo_;
@@ -137,8 +140,8 @@ class FlexCounterControlSm : public Vek::Entity {
    std::vector<FeatureId> features_;     // of this machine
    Features enabledFeatures_ = 0;        // of all
    Plinx::Array<Features> toldFeatures_; // of each machine, under its first one: those that it hasn't finished with
-   static constexpr U32 numHints = 1 << 14; // any number does
-   std::vector<Hints> const hints_ = std::vector<Hints>( numHints );
+   static constexpr U32 numHints = 1 << 16;    // a chip; more addresses share them
+   mutable std::vector<Plinx::Mapping> hints_; // by chip. They take memory only where it counts
    Vek::Watch<Hardware::Kora::CounterEngineStatus const> const counterEngineStatus_;
    Vek::Watch<ClearCountersRequest const> const clearCountersRequest_;
 };

@@ -5,8 +5,6 @@
 #include "kora/KeyMaps.h"
 #include "plinx/Mount.h"
 
-#include <unordered_set>
-
 namespace KoraCounters {
 
 using Hardware::Kora::CounterHwKey;
@@ -33,15 +31,6 @@ bool isObject( Object const & object ) {
       if( object == Nelto::IntfId() )
          return false;
    return isSound( object );
-}
-
-// The keys of another agent's table; none while damage hides some, so that nobody takes counts away for that.
-template<class Key, class Record>
-std::optional<std::unordered_set<Key>> wholeKeys( Plinx::Map<Key, Record> const & table ) {
-   std::unordered_set<Key> keys;
-   for( Record const & record : table )
-      keys.insert( Plinx::Table<Key, Record>::keyOf( record ) );
-   return table.complete() ? std::optional( std::move( keys ) ) : std::nullopt;
 }
 
 // Whether another agent's table may hold a key: also while damage hides that.
