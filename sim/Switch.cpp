@@ -195,6 +195,13 @@ void Switch::configuredIs( FapId fap, bool there ) {
    config->pciHamIs( pciHam );
 }
 
+bool Switch::isReadable( FapId fap ) const {
+   auto const its = chip( fap );
+   Vek::String const name = status_->fapName( fap );
+   auto const cell = sliceConfig_->cellConfig( fapNameToLinecardName( name ) );
+   return its && its->hardwarePresent() && cell && cell->fapConfigHas( name );
+}
+
 void Switch::reset( FapId fap ) {
    auto info = copInfo_->fapInfoDel( fap );
    auto const its = chip( fap );

@@ -92,6 +92,7 @@ class Switch : private SchanAccel::CopPort {
    void coprocessorIs( U32 slot, bool there ); // that serves the card's chips; each card comes with one
    bool isServed( FapId fap ) const;           // by a coprocessor
    void configuredIs( FapId fap, bool there ); // how the chip is reached over PCI
+   bool isReadable( FapId fap ) const;         // there, and it reports itself present
    void reset( FapId fap );                    // the chip, in its place: it has forgotten all, and everybody is told
 
    // Ports. Where one is: its FAP, core and queues, under whose numbers the chips count.

@@ -288,6 +288,29 @@ void FlexTraffic::handleEnabled( FeatureId feature ) {
    tablesAre( isAboutTables ? hasTables( feature ) : tables_ );
 }
 
+// What lies unread on chips that nobody waits for, once its feature is off. Where another one has shared its engines and
+// is still on, people see it in the end.
+FlexTraffic::Ledger FlexTraffic::tooLate() const {
+   Ledger late;
+   for( auto const & [ fap, name ] : switch_.status()->fapName() ) {
+      if( switch_.isReadable( fap ) )
+         continue;
+      std::set<FeatureId> shared;
+      auto const slice = switch_.entity<Hardware::Kora::CounterEngineStatusDir>(
+         "hardware/kora/crps/KoraCounters/" + Hardware::Kora::fapNameToLinecardName( name ) );
+      if( auto const record = slice->counterEngineStatus( name ) )
+         for( auto const & [ source, allocation ] : record->sourceAllocationInfo() )
+            for( FeatureId const other : allocation->featureId() )
+               if( enabled_->featureIdHas( other ) )
+                  for( FeatureId const its : allocation->featureId() )
+                     shared.insert( its );
+      for( auto const & [ key, counts ] : untaken( switch_.chip( fap ) ) )
+         if( !shared.contains( feature( key.first, key.second ) ) )
+            late[ key ] += counts;
+   }
+   return late;
+}
+
 void FlexTraffic::tablesAre( bool there ) {
    std::set<FeatureId> taken;
    for( FeatureId const feature : features_ )
@@ -296,10 +319,15 @@ void FlexTraffic::tablesAre( bool there ) {
    if( taken != taken_ ) {
       handleGone();
       Ledger const held = untaken();
+      Ledger const late = tooLate();
       forEachKey( [ & ]( Key const & key ) {
          FeatureId const its = feature( key.first, key.second );
          if( taken.contains( its ) != isTaken( key ) )
-            beginWith( key, keepsLast( its ) ? shown( key ) : Counts(), held );
+            beginWith( key,
+               !keepsLast( its )   ? Counts()
+                  : isTaken( key ) ? shown( key ) - at( late, key )
+                                   : shown( key ),
+               held );
       } );
       taken_ = taken;
    }

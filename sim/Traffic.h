@@ -161,6 +161,7 @@ class FlexTraffic : public Traffic {
    Ledger ledger( Vek::Ptr<Chip> const & chip, std::map<CountedAt, Counts> const & counts ) const;
    Ledger untaken( Vek::Ptr<Chip> const & chip ) const { return ledger( chip, chip->untaken() ); }
    Ledger untaken() const; // by all that are there
+   Ledger tooLate() const;
    template<class F>
    void forEachKey( F const & f ) const; // f( key )
    Counts shown( Key const & key ) const;

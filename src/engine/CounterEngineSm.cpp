@@ -114,7 +114,10 @@ void CounterEngineSm::pollSlot( Vek::String const & slotName, SlotInfo const & s
    for( auto const & [ fapName, config ] : cellConfig->fapConfig() )
       try {
          FapId const fapId = koraStatus_->fapIdForFapName( fapName );
-         if( pollFap( slotName, its->second, fapId, *config ) != Visit::missed )
+         Visit const visit = pollFap( slotName, its->second, fapId, *config );
+         if( visit == Visit::early )
+            pollsMissed_.erase( fapId ); // it is there
+         else if( visit != Visit::missed )
             missed.erase( fapId );
       } catch( ChipGone const & gone ) {
          if( gone.cause.si_signo )
@@ -159,7 +162,7 @@ CounterEngineSm::Visit CounterEngineSm::pollFap(
    if( !running || !isAhead( fapId, *running ) )
       fap.pollsAhead = 0;
    else if( ++fap.pollsAhead <= longestLead )
-      return Visit::missed;
+      return Visit::early;
    if( auto const sources = counterSources( slotName, fapId ); sources != fap.counterSources() )
       fap.counterSourcesAre( sources, *counterAccessor_ );
    bool drained = true;
@@ -335,20 +338,18 @@ U32 CounterEngineSm::minPollsForCrpsDrain() const {
 
 void CounterEngineSm::updateMissedFaps( std::set<FapId> const & missed ) {
    std::erase_if( pollsMissed_, [ & ]( auto const & its ) { return !missed.contains( its.first ); } );
-   for( FapId const fapId : missed )
-      ++pollsMissed_[ fapId ];
    auto & status = *counterEnginePollStatus_;
+   for( FapId const fapId : missed ) {
+      status.missedFapIs( fapId );
+      if( ++pollsMissed_[ fapId ] > longestWait )
+         status.absentFapIs( fapId );
+   }
    for( FapId const fapId : status.missedFap() )
       if( !missed.contains( fapId ) )
          status.missedFapDel( fapId );
    for( FapId const fapId : status.absentFap() )
-      if( !missed.contains( fapId ) )
+      if( !pollsMissed_.contains( fapId ) || pollsMissed_[ fapId ] <= longestWait )
          status.absentFapDel( fapId );
-   for( auto const & [ fapId, polls ] : pollsMissed_ ) {
-      status.missedFapIs( fapId );
-      if( polls > longestWait )
-         status.absentFapIs( fapId );
-   }
 }
 
 // A poll that a chip has missed is none for the sources of its family.

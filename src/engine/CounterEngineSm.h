@@ -60,13 +60,14 @@ class CounterEngineSm : public Vek::Entity {
    enum class Visit : U32 { // of a poll to a chip
       drained,              // all that it had counted before is handed over
       missed,               // or not: the rest is still to be read
+      early,                // all is left to a publication to come
       pointless             // no poll ever reads it
    };
 
    void handleTimer();
    void pollSlot( Vek::String const & slotName, Hardware::Kora::SlotInfo const & slot, std::set<FapId> & missed );
-   Visit pollFap( Vek::String const & slotName, LocalSlotInfo & slot, FapId fapId,
-      Hardware::Kora::FapConfig const & config );
+   Visit pollFap(
+      Vek::String const & slotName, LocalSlotInfo & slot, FapId fapId, Hardware::Kora::FapConfig const & config );
    bool isAhead( FapId fapId, Hardware::Kora::CounterEngineFapStatus const & chip ) const;
    void updateMissedFaps( std::set<FapId> const & missed );
    Hardware::Kora::FapRevMajor fapRevMajor( Hardware::Kora::SlotInfo const & slot ) const;

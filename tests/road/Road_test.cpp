@@ -422,6 +422,28 @@ struct RandomLife : testing::TestWithParam<U32>, Road {
       return life + ( toldLate ? " late)" : ")" );
    }
 
+   Vek::String unread() { // a chip can't be read over PCI for a while, though its coprocessor serves it
+      if( cards.empty() )
+         return "";
+      Sim::FapId const fap = sw.card( someSlot() ).fap();
+      bool const configured = below( 2 );
+      auto const readableIs = [ & ]( bool there ) {
+         if( configured )
+            sw.chip( fap )->hardwarePresentIs( there );
+         else
+            sw.configuredIs( fap, there );
+      };
+      readableIs( false );
+      Vek::String life = Vek::format( "(-%s %u", configured ? "PCI" : "configuration", fap );
+      for( U32 changes = below( 4 ); changes; --changes ) {
+         forward( below( 10 ) );
+         life += " " + ( below( 5 ) ? traffic() : restart() );
+      }
+      forward( below( 20 ) );
+      readableIs( true );
+      return life + ")";
+   }
+
    Vek::String traffic() { return someTraffic().change(); }
 
    Vek::String restart() { // after a kill or an end in order, and the next one may be killed, too
@@ -484,6 +506,11 @@ struct RandomLife : testing::TestWithParam<U32>, Road {
 TEST_P( RandomLife, showsEachPacketOnce ) {
    play( { &RandomLife::card, &RandomLife::away, &RandomLife::wait, &RandomLife::reset, &RandomLife::traffic,
       &RandomLife::traffic, &RandomLife::traffic, &RandomLife::restart, &RandomLife::others } );
+}
+
+// Who can't be read for a while holds up nobody, and keeps what it has counted.
+TEST_P( RandomLife, waitsForChipsThatCannotBeRead ) {
+   play( { &RandomLife::card, &RandomLife::unread, &RandomLife::unread, &RandomLife::traffic } );
 }
 
 // Chips go on counting without them.
