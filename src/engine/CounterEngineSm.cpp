@@ -115,8 +115,8 @@ void CounterEngineSm::pollSlot( Vek::String const & slotName, SlotInfo const & s
       try {
          FapId const fapId = koraStatus_->fapIdForFapName( fapName );
          Visit const visit = pollFap( slotName, its->second, fapId, *config );
-         if( visit == Visit::early )
-            pollsMissed_.erase( fapId ); // it is there
+         if( visit == Visit::unfinished )
+            pollsMissed_.erase( fapId );
          else if( visit != Visit::missed )
             missed.erase( fapId );
       } catch( ChipGone const & gone ) {
@@ -162,7 +162,7 @@ CounterEngineSm::Visit CounterEngineSm::pollFap(
    if( !running || !isAhead( fapId, *running ) )
       fap.pollsAhead = 0;
    else if( ++fap.pollsAhead <= longestLead )
-      return Visit::early;
+      return Visit::unfinished;
    if( auto const sources = counterSources( slotName, fapId ); sources != fap.counterSources() )
       fap.counterSourcesAre( sources, *counterAccessor_ );
    bool drained = true;
@@ -171,7 +171,8 @@ CounterEngineSm::Visit CounterEngineSm::pollFap(
       drained &= fifo.doProcessHostmemFifo( *chip, slot.genTime, *entryHandler_ );
    }
    FLIT( perfTestLog(), "perfTest: fapEnd" );
-   return drained ? Visit::drained : Visit::missed;
+   fap.pollsBehind = drained ? 0 : fap.pollsBehind + 1;
+   return drained || fap.pollsBehind > longestWait ? Visit::drained : Visit::unfinished;
 }
 
 // The chip counts a feature that isn't enabled yet, since other chips are later. Its records are somebody's then, so they

@@ -59,8 +59,8 @@ class CounterEngineSm : public Vek::Entity {
 
    enum class Visit : U32 { // of a poll to a chip
       drained,              // all that it had counted before is handed over
-      missed,               // or not: the rest is still to be read
-      early,                // all is left to a publication to come
+      unfinished,           // some of that is left for the next polls
+      missed,               // it isn't there
       pointless             // no poll ever reads it
    };
 

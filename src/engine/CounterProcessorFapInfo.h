@@ -29,7 +29,8 @@ class CounterProcessorFapInfo {
 
    bool measureOneDma = false; // set and shown by the debug commands
    bool measureAllDma = false;
-   U32 pollsAhead = 0; // that have left its records to a publication to come
+   U32 pollsAhead = 0;  // that have left its records to a publication to come
+   U32 pollsBehind = 0; // in a row that haven't read all
 
  private:
    using Engines = std::vector<std::vector<CrpsInfo>>; // by FIFO id

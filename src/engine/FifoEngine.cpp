@@ -110,7 +110,7 @@ bool FifoEngine::doProcessHostmemFifo(
    }
    auto const & map = *crpsCounters_.cmicRegisterMap();
    writeRegister( chip, map.entriesRead( cmic_, channel_ ), count | map.entriesReadBits() );
-   return true;
+   return count < ringEntries; // a full ring lets the engines wait with what they have
 }
 
 // Another card begins anew.

@@ -54,7 +54,7 @@ class FifoEngine {
 
    U32 buffIndex() const { return active() ? ( *indexMap_ )->readIndex : 0; }
 
-   // Throws ChipGone. What had been counted by then has been handed over. False: a busy chip has to be asked again.
+   // Throws ChipGone. What had been counted by then has been handed over. False: the chip has more, or may have.
    bool doProcessHostmemFifo( Fru::HamImpl & chip, Vek::Seconds slotGenTime, CrpsEntryHandler const & entryHandler );
 
    struct Statistics {
