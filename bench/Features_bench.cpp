@@ -97,6 +97,8 @@ struct System {
          samples->counterIdxIs( bridged, i );
       }
       koraStatus->portMapValidIs( true );
+      knownIntfs = Vek::make<KnownIntfs>( common, l3 );
+      vlanCounts = Vek::make<VlanCommonCountersHelper>( knownIntfs );
    }
 
    template<class Table, class Object>
@@ -115,7 +117,8 @@ struct System {
    Vek::Ptr<Vek::Dir> const slices = Vek::make<Vek::Dir>( "slices" );
    Vek::Ptr<Bridging::HwEnabled> const hwEnabled = Vek::make<Bridging::HwEnabled>();
    Vek::Ptr<UxoL3Intf::Table> const l3 = Vek::make<UxoL3Intf::Table>( "uxoL3IntfTable" );
-   Vek::Ptr<VlanCommonCountersHelper> const vlanCounts = Vek::make<VlanCommonCountersHelper>( l3 );
+   Vek::Ptr<KnownIntfs> knownIntfs;
+   Vek::Ptr<VlanCommonCountersHelper> vlanCounts;
 };
 
 // `shift` is where the object's number stands in the chip's address, and `first` the lowest one.
@@ -168,7 +171,10 @@ void row( FeatureId id, U32 shift, Inputs const & inputs, U32 first = 1 ) {
 
 bool const rows = [] {
    auto const vlans = []( System const & its ) { return std::tuple( its.hwEnabled, its.vlanCounts ); };
-   auto const classes = []( System const & its ) { return std::tuple( its.vlanCounts, its.l3 ); };
+   auto const classes = []( System const & its ) { return std::tuple( its.vlanCounts, its.knownIntfs ); };
+   auto const subIntfs = []( System const & its ) {
+      return std::tuple( its.hwEnabled, its.vlanCounts, its.knownIntfs );
+   };
    auto const marks = []( System const & its ) {
       return std::tuple( Vek::make<VoqCounters::Status>(), its.classes, its.slices );
    };
@@ -178,15 +184,16 @@ bool const rows = [] {
    row<VlanTcCounterControlSm>( VlanTcIngress_, 3, classes );
    row<SviCounterControlSm>( SviIngress_, 0, vlans );
    row<SviCounterControlSm>( SviEgress_, 0, vlans );
-   row<SubIntfCounterControlSm>( SubIntfL3Ingress_, 0, vlans, objects + 1 );
-   row<SubIntfCounterControlSm>( SubIntfL2Egress_, 0, vlans );
+   row<SubIntfCounterControlSm>( SubIntfL3Ingress_, 0, subIntfs, objects + 1 );
+   row<SubIntfCounterControlSm>( SubIntfL2Egress_, 0, subIntfs );
    row<MplsLfibCounterControlSm>( MplsLfib_, 0, nothing );
    row<AclCountersControlSm>( AclIngress_, 0, nothing );
    row<AclCountersControlSm>( Acl19_, 0, nothing );
    row<IpCounterControlSm>( // three for each VLAN, as with the next one and those of VXLAN
-      IpVsiIngress_, 0, []( System const & its ) { return std::tuple( its.vlanCounts, its.hwEnabled, its.l3 ); }, 3 );
+      IpVsiIngress_, 0,
+      []( System const & its ) { return std::tuple( its.vlanCounts, its.hwEnabled, its.knownIntfs ); }, 3 );
    row<EgressIpCounterControlSm>(
-      IpEgress_, 0, []( System const & its ) { return std::tuple( its.hwEnabled, its.l3 ); }, 3 );
+      IpEgress_, 0, []( System const & its ) { return std::tuple( its.hwEnabled, its.knownIntfs ); }, 3 );
    row<EgressTunnelCounterControlSm>( EgressTunnel_, 0, nothing );
    row<DecapGroupCounterControlSm>( DecapGroup_, 0, nothing );
    row<GreTunnelIntfCounterControlSm>( GreTunnelIntfIngress_, 0, nothing );
