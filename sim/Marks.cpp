@@ -50,7 +50,9 @@ Vek::Ptr<Vek::Dir> CongestionMarks::slices() const {
 }
 
 void CongestionMarks::tellAnew( Vek::String const & port ) { // queue by queue, or with all others of its card
-   if( below( 2 ) ) {
+   if( !isCounted( FlexCounters::EgressEcn_ ) )              // it has no counters that could stay
+      configure( port, true );
+   else if( below( 2 ) ) {
       auto const status = Vek::make<Qos::EcnIntfCounterStatus>();
       status->intfIdIs( port );
       slices()->entity<Qos::SliceHwStatus>( sliceOf( port ) )->ecnIntfCounterHwStatusIs( port, status );
@@ -58,14 +60,14 @@ void CongestionMarks::tellAnew( Vek::String const & port ) { // queue by queue, 
          passTime();
          status->counterEnabledIs( queue, true );
       }
-      return;
+   } else {
+      slices()->entityIs( sliceOf( port ), Vek::make<Qos::SliceHwStatus>() );
+      for( Vek::String const & other : std::set( objects() ) )
+         if( sliceOf( other ) == sliceOf( port ) ) {
+            passTime();
+            configure( other, true );
+         }
    }
-   slices()->entityIs( sliceOf( port ), Vek::make<Qos::SliceHwStatus>() );
-   for( Vek::String const & other : std::set( objects() ) )
-      if( sliceOf( other ) == sliceOf( port ) ) {
-         passTime();
-         configure( other, true );
-      }
 }
 
 void CongestionMarks::configure( Vek::String const & port, bool there ) {

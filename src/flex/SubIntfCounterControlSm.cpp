@@ -29,8 +29,8 @@ SubIntfCounterControlSm::SubIntfCounterControlSm( Vek::Ptr<Hardware::Kora::Count
      subIntfPwStatus_( entity<Interface::SubIntfPwStatus const>( "pseudowire/agent/subintf" ), this,
         { { Interface::SubIntfPwStatus::subIntfAttr, &SubIntfCounterControlSm::handlePwSubIntf } } ) {
    commonCountersHelper_->subIntfCounters()->forEachKey( [ this ]( IntfCountKey const & key ) {
-      handleIntf( key.intfId );
-   } ); // it may have gone while there was no agent
+      handleIntf( key.intfId ); // it may have gone while there was no agent
+   } );
    handleInitialized( { SubIntfL3Ingress_, SubIntfL3Egress_, SubIntfL2Ingress_, SubIntfL2Egress_ } );
 }
 

@@ -278,6 +278,20 @@ TEST_F( PublishedFeatures, subInterfacesCountOnWhateverTheirVlanOrService ) {
    EXPECT_EQ( shown( "Ethernet1.3" ), Shown() );
 }
 
+TEST_F( PublishedFeatures, subInterfacesAreUpToDateWhenTheirServiceChanges ) {
+   auto const services =
+      entities->entityIs<YaloExt::ServiceIntfTypeWinner>( "interface/external/serviceType/winner" );
+   subIntfs->intfStatusIs( "Ethernet1.1", Vek::make<Interface::SubIntfStatus>() );
+   l3->l3IdIs( "Ethernet1.1", 1001 );
+   countedIs( { SubIntfL3Ingress_ } );
+   auto const sm =
+      Vek::make<SubIntfCounterControlSm>( status, common, Vek::make<Bridging::HwEnabled>(), common_, known );
+   sm->updateCounters( SubIntfL3Ingress_, 0, 0, 1001, 5, 500 );
+   services->serviceTypeIs( "Ethernet1.1", 1 );
+   PublishedIntfs shown( "subintf" );
+   EXPECT_EQ( shown.Published::operator()( "Ethernet1.1" ).value()[ Interface::IntfStatistics::inUcastPkts ], 5 );
+}
+
 // Neither who goes nor who isn't counted any more stays in memory, whatever comes late.
 TEST_F( PublishedFeatures, subInterfacesThatGoLeaveNothing ) {
    using KeyMapTable = Hardware::Kora::SubIntfCounterHwKeyMapTable;
