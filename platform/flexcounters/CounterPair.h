@@ -7,7 +7,7 @@
 //    whoever opens them next finishes it or finds it undone.
 //  - A table that is opened goes on with what it holds, and stays as it is when this object goes.
 //  - Another process reads the snapshot, the total, and the snapshot again, until that is the same as before. Where one
-//    of the two is missing, the object has just come or is about to go.
+//    of the two is missing, the object has just come, is about to go, or both are changing.
 
 #include "plinx/Storage.h"
 #include "vek/Value.h"
@@ -113,11 +113,9 @@ class CounterPair {
    }
 
    void finish( Change const & change ) {
-      if( Record * const snapshot = snapshots_.entry( change.key ) ) { // readers wait for it
-         *snapshot = change.snapshot;
-         totals_.is( change.total );
-         snapshots_.commit( snapshot );
-      }
+      snapshots_.del( change.key ); // nobody sees one without the other, whoever dies in between
+      totals_.is( change.total );
+      snapshots_.is( change.snapshot );
       changes_.del( change.key );
    }
 

@@ -16,6 +16,8 @@ struct Chunk {
    U32 size;  // 0: no chunk
    U64 check; // over what stands before
 
+   bool isSound() const { return size && check == sum(); }
+
    U64 sum() const {
       U64 hash = 0, word;
       for( U64 at = 0; at != offsetof( Chunk, check ); at += sizeof word ) {
@@ -62,7 +64,7 @@ class Memory {
 
    Chunk * find( std::string_view name ) const {
       for( Chunk & chunk : chunks() )
-         if( chunk.size && chunk.name == name )
+         if( chunk.isSound() && chunk.name == name )
             return &chunk;
       return nullptr;
    }

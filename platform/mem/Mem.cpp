@@ -3,9 +3,11 @@
 #include "vek/Trace.h"
 
 #include <csignal>
+#include <cstdio>
 #include <cstdlib>
 #include <filesystem>
-#include <map>
+#include <optional>
+#include <sstream>
 #include <sys/file.h>
 #include <sys/statvfs.h>
 
@@ -33,43 +35,82 @@ Vek::LogHandle const full( "SHARED_MEMORY_FULL", Vek::logError, "No room is left
    "The memory file system is full. Some counters are not shown, or lost when their agent restarts.",
    "Remove files that take room there, then restart the agent.", 3600, 1, 0 );
 
-// ---- Pages without room ----
+// ---- Descriptors ----
 
-// Files that are mapped for writing, by address. Some may be unmapped by now.
-std::map<std::byte *, std::byte *> & mapped() {
-   static auto & all = *new std::map<std::byte *, std::byte *>;
-   return all;
+// A file needs one only until it is mapped, so one is kept for times when all others are used up.
+int spare = -1;
+
+int openFile( char const * path, int flags ) {
+   int const file = open( path, flags | O_CLOEXEC, 0644 );
+   if( file >= 0 || errno != EMFILE || spare < 0 )
+      return file;
+   close( std::exchange( spare, -1 ) );
+   return open( path, flags | O_CLOEXEC, 0644 );
 }
 
-void mappedIs( std::byte * begin, std::byte * end ) {
-   auto it = mapped().upper_bound( begin );
-   if( it != mapped().begin() && std::prev( it )->second > begin )
-      --it;
-   while( it != mapped().end() && it->first < end )
-      it = mapped().erase( it );
-   mapped()[ begin ] = end;
+void closeFile( int file ) {
+   if( file >= 0 )
+      close( file );
+   if( spare < 0 )
+      spare = open( "/dev/null", O_RDONLY | O_CLOEXEC );
+}
+
+// ---- Pages that aren't there ----
+
+struct MappedFile {
+   std::byte * begin; // where its first byte lies
+   bool isWritten;
+};
+
+std::optional<MappedFile> sharedFileAt( std::byte const * address ) {
+   Vek::String maps;
+   int const file = openFile( "/proc/self/maps", O_RDONLY );
+   char part[ 4096 ];
+   for( ssize_t size; file >= 0 && ( size = read( file, part, sizeof part ) ) > 0; )
+      maps.append( part, static_cast<std::size_t>( size ) );
+   closeFile( file );
+   std::istringstream lines( maps );
+   for( Vek::String line; std::getline( lines, line ); ) {
+      U64 begin, end, offset;
+      char access[ 5 ];
+      int path = 0;
+      if( std::sscanf( line.c_str(), "%lx-%lx %4s %lx %*s %*s %n", &begin, &end, access, &offset, &path ) == 4
+         && reinterpret_cast<U64>( address ) - begin < end - begin )
+         return line.compare( static_cast<std::size_t>( path ), root().size(), root() ) == 0
+            ? std::optional( MappedFile{ reinterpret_cast<std::byte *>( begin - offset ), access[ 1 ] == 'w' } )
+            : std::nullopt;
+   }
+   return std::nullopt;
+}
+
+bool isReplaced( std::byte * page ) { // by an empty one of our own
+   int const flags = MAP_PRIVATE | MAP_ANONYMOUS | MAP_FIXED;
+   return mmap( page, Plinx::Mapping::pageSize(), PROT_READ | PROT_WRITE, flags, -1, 0 ) == page;
 }
 
 struct sigaction formerHandler;
 
 // The first write to a page of a file raises a bus error if there is no room for it. The writer gets a page of its own
-// instead. He is in the midst of a plain store, so all that is called here is at rest.
+// instead. Who reads a file that was cut off gets one, too, and is told to look for another file. Both are in the midst
+// of a plain access, so all that is called here is at rest.
 void handleFault( int, siginfo_t * info, void * ) {
    int const error = errno;
-   U64 const size = static_cast<U64>( sysconf( _SC_PAGESIZE ) );
    auto * const address = static_cast<std::byte *>( info->si_addr );
-   auto const after = mapped().upper_bound( address );
-   bool const ours = after != mapped().begin() && std::prev( after )->second > address;
-   void * const page = address - reinterpret_cast<U64>( address ) % size;
-   int const flags = MAP_PRIVATE | MAP_ANONYMOUS | MAP_FIXED;
-   if( ours && mmap( page, size, PROT_READ | PROT_WRITE, flags, -1, 0 ) == page )
-      Vek::log( full, root() );
-   else
+   auto const file = sharedFileAt( address );
+   bool const isMended =
+      file && isReplaced( address - reinterpret_cast<U64>( address ) % Plinx::Mapping::pageSize() );
+   if( !isMended )
       sigaction( SIGBUS, &formerHandler, nullptr ); // and it happens again
+   else if( file->isWritten )
+      Vek::log( full, root() );
+   else if( isReplaced( file->begin ) )
+      reinterpret_cast<Plinx::FileHeader *>( file->begin )->replaced = ~0U;
    errno = error;
 }
 
-void guardPages() {
+} // namespace
+
+void guard() {
    [[maybe_unused]] static bool const guarded = [] {
       struct sigaction handler = {};
       handler.sa_sigaction = handleFault;
@@ -80,7 +121,15 @@ void guardPages() {
 
 // ---- Files ----
 
+namespace {
+
 bool reserve( int file, U64 size ) {
+   // Looked at first: to try would take all that is left, and others write meanwhile.
+   struct statvfs memory;
+   if( fstatvfs( file, &memory ) == 0 && memory.f_bavail * memory.f_frsize < size ) {
+      Vek::log( full, root() );
+      return false;
+   }
    int const error = posix_fallocate( file, 0, static_cast<off_t>( size ) );
    if( error == ENOSPC )
       Vek::log( full, root() );
@@ -101,16 +150,12 @@ Plinx::Mapping map( Vek::String const & path, U64 size, int flags, bool ( *provi
    std::error_code ignored; // the file cannot be opened then
    std::filesystem::create_directories( std::filesystem::path( path ).parent_path(), ignored );
    Plinx::Mapping mapping;
-   int const file = open( path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC | flags, 0644 );
+   int const file = openFile( path.c_str(), O_RDWR | O_CREAT | flags );
    struct stat status;
    if( file >= 0 && provide( file, size ) && fstat( file, &status ) == 0 )
       mapping = Plinx::Mapping( file, static_cast<U64>( status.st_size ), PROT_READ | PROT_WRITE );
-   if( file >= 0 )
-      close( file );
-   if( mapping ) {
-      guardPages();
-      mappedIs( mapping.data(), mapping.data() + mapping.size() );
-   }
+   closeFile( file );
+   guard();
    return mapping;
 }
 

@@ -21,6 +21,10 @@ Plinx::Mapping mapFile( Vek::String const & path, U64 size );
 // The same with a new file of that name, which has all its room from the start. Who has the former one open keeps it.
 Plinx::Mapping mapNewFile( Vek::String const & path, U64 size );
 
+// From now on, and from the first file that is mapped here, this process outlives files that are cut off while it reads
+// them.
+void guard();
+
 // Zeroes writable shared memory and gives its pages back.
 void zero( std::byte * data, U64 size );
 

@@ -3,6 +3,7 @@
 
 #include "vek/Value.h"
 
+#include <algorithm>
 #include <array>
 
 namespace Nelto {
@@ -31,6 +32,11 @@ struct IpGenAddr {
 
    IpAddr v4Addr() const; // of an IPv6 address: its last 32 bits
 
+   void trim() { // to the bytes that count
+      if( af == ipv4 )
+         std::fill( bytes.begin() + 4, bytes.end(), 0 );
+   }
+
    static IpGenAddr parse( Vek::String const & text );
 };
 
@@ -40,6 +46,11 @@ std::ostream & operator<<( std::ostream & out, IpGenAddr const & address );
 struct BoundedMplsLabelStack {
    U32 labels = 0;              // no gap: any process finds a record by its bytes
    std::array<U32, 12> label{}; // outermost first
+
+   void trim() { // to the labels that count
+      for( std::size_t i = labels; i < label.size(); ++i )
+         label[ i ] = 0;
+   }
 
    VEK_VALUE( BoundedMplsLabelStack, labels, label );
 };

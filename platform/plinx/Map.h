@@ -15,8 +15,10 @@ namespace Plinx {
 template<class K, class R>
 class Map : public Storage {
  public:
-   // Grows beyond `capacity`. False: there can be no such file, and the table stays private.
+   // Grows beyond `capacity`, which is a hint. False: there is no such file for now, and the table is private until what
+   // is written finds room.
    bool writerIs( Vek::String const & path, U32 capacity ) {
+      constexpr U32 most = 1 << 16; // beyond that it takes room once it holds so much
       reader_.reset();
       path_ = tablePath( Mem::root(), path );
       mapping_ = Mem::mapFile( path_, headerSize );
@@ -30,9 +32,11 @@ class Map : public Storage {
          table_ = {};
       if( !table_ && mapping_ && header( mapping_ )->format )
          tell( "Starts afresh: ", path_ );
-      if( !moveTo( std::max( capacity, table_.capacity() ), 0 ) )
+      isPrivate_ = !table_;
+      used_ = table_ ? table_->used.load() : 0;
+      if( !moveTo( std::max( std::min( capacity, most ), table_.capacity() ), 0 ) )
          tidy( 0 );
-      return !path_.empty();
+      return !isPrivate_;
    }
 
    void readerIs( Vek::String const & path ) {
@@ -58,22 +62,22 @@ class Map : public Storage {
    }
 
    void is( R const & record ) { // inserts or replaces
+      shareIfPrivate();
       U32 slot = slotOf( table_.keyOf( record ) );
       if( slot != table_.none ) {
-         write( slot, record );
+         write( slot, record, [] {} );
          return;
       }
-      if( free_.empty() && ( !table_ || table_->used == table_.capacity() )
-         && !moveTo( 2 * table_.capacity(), table_.present ) )
+      if( free_.empty() && used_ == table_.capacity() && !moveTo( 2 * table_.capacity(), table_.present ) )
          return; // it costs this record
       if( free_.empty() )
-         slot = table_->used++;
+         slot = used_++;
       else {
          slot = free_.back();
          free_.pop_back();
       }
-      write( slot, record );
-      link( slot );
+      table_->used = used_;
+      write( slot, record, [ this, slot ] { link( slot ); } );
    }
 
    std::optional<R> del( K const & key ) {
@@ -81,10 +85,13 @@ class Map : public Storage {
       if( slot == table_.none )
          return std::nullopt;
       R const removed = *table_.record( slot );
-      unlink( slot );
       begin( slot );
+      bool const wasLinked = unlink( slot );
       end( slot, 0 );
-      free_.push_back( slot );
+      if( wasLinked )
+         free_.push_back( slot );
+      else
+         tidy( table_.present );
       return removed;
    }
 
@@ -107,14 +114,25 @@ class Map : public Storage {
 
    void commit( R const * record ) {
       U64 const slot = static_cast<U64>( record - table_.record( 0 ) );
-      VEK_ASSERT( table_ && slot < table_->used );
+      VEK_ASSERT( slot < used_ );
       end( static_cast<U32>( slot ), table_.present );
+      shareIfPrivate();
    }
 
    U32 size() const {
       if( reader_ )
          return guarded( [ this ] { return reader_->size(); } );
       return table_ ? table_->count.load() : 0;
+   }
+
+   // A table opened for reading notices by this alone, when all that it is asked for is found at once, that its file was
+   // removed and begun anew.
+   void lookAgain() {
+      guarded( [ this ] {
+         if( reader_ )
+            reader_->lookAgain();
+         return true;
+      } );
    }
 
    // Of a table opened for reading: the keys added, changed or removed since then or since the last call, each at
@@ -172,6 +190,15 @@ class Map : public Storage {
       return hash;
    }
 
+   // Others may leave anything behind what counts of an address or a stack of labels, which then equals no other.
+   template<class T>
+   static void trim( T & value ) {
+      if constexpr( requires { value.trim(); } )
+         value.trim();
+      else if constexpr( requires { T::vekFieldNames; } )
+         value.vekFields( []( auto &... fields ) { ( trim( fields ), ... ); } );
+   }
+
    template<class F>
    auto guarded( F read ) const -> decltype( read() ) {
       try {
@@ -186,11 +213,13 @@ class Map : public Storage {
       bool more = false;
       complete_ = !reader_ || guarded( [ & ] {
          more = reader_->next( slot, record );
+         if( more )
+            trim( record );
          return true;
       } );
       if( reader_ )
          return more;
-      for( ; table_ && slot < table_->used; ++slot )
+      for( ; slot < used_; ++slot )
          if( table_.state( slot ) & table_.present ) {
             record = *table_.record( slot );
             return true;
@@ -199,8 +228,12 @@ class Map : public Storage {
    }
 
    bool find( K const & key, R & record, Hint const & hint = {} ) const {
-      if( reader_ )
-         return reader_->lookup( key, record, hint );
+      if( reader_ ) {
+         bool const isThere = reader_->lookup( key, record, hint );
+         if( isThere )
+            trim( record );
+         return isThere;
+      }
       U32 const slot = placeOf( key, hint );
       if( slot == table_.broken )
          throw Ilvon::CorruptionDetectedException( "Broken index in " + path_ );
@@ -236,15 +269,18 @@ class Map : public Storage {
    // Moves to new memory, every record to its old slot. False: there is no room for it beside the old one.
    bool moveTo( U32 capacity, U32 halfWritten ) {
       capacity = std::bit_ceil( std::max( capacity, table_.leastCapacity ) );
-      U64 const bytes = table_.bytes( capacity );
-      Mapping mapping = path_.empty() ? Mapping() : Mem::mapNewFile( path_ + ".new", bytes );
-      if( !mapping ) {
+      Mapping mapping;
+      if( !path_.empty() )
+         mapping = Mem::mapNewFile( path_ + ".new", table_.bytes( capacity ) );
+      if( !path_.empty() && !mapping && !table_ )
+         mapping = Mem::mapNewFile( path_ + ".new", table_.bytes( capacity = table_.leastCapacity ) );
+      bool const isPrivate = !mapping;
+      if( isPrivate ) {
          if( !path_.empty() )
             tell( table_ ? "No room to move: " : "No room, kept private: ", path_ );
-         if( !path_.empty() && table_ )
+         if( table_ && ( !isPrivate_ || capacity == table_.capacity() ) )
             return false;
-         path_.clear();
-         mapping = Mapping( -1, bytes, PROT_READ | PROT_WRITE );
+         mapping = Mapping( -1, table_.bytes( capacity ), PROT_READ | PROT_WRITE );
          if( !mapping )
             throw std::bad_alloc();
       }
@@ -257,32 +293,38 @@ class Map : public Storage {
       to.birth = table_ ? table_->birth : newBirth();
       Table<K, R> const from = std::exchange( table_, Table<K, R>( mapping, path_ ) );
       if( from ) {
-         to.used = std::min( from->used.load(), from.capacity() );
          to.changes = from->changes.load();
          to.saved = from->saved.load();
-         for( U32 slot = 0; slot < to.used; ++slot )
+         for( U32 slot = 0; slot < used_; ++slot )
             table_.state( slot ) = from.state( slot ).load();
-         std::memcpy( static_cast<void *>( table_.record( 0 ) ), from.record( 0 ), to.used * sizeof( R ) );
+         std::memcpy( static_cast<void *>( table_.record( 0 ) ), from.record( 0 ), used_ * sizeof( R ) );
          std::memcpy( static_cast<void *>( table_.savedRecord() ), from.savedRecord(), sizeof( R ) );
       }
       tidy( halfWritten );
-      if( !path_.empty() )
-         replace( header( mapping_ ), path_ );
+      if( !isPrivate )
+         replace( path_ );
+      isPrivate_ = isPrivate;
       mapping_ = std::move( mapping );
       return true;
+   }
+
+   // A private table that should have a file gets it once there is room.
+   void shareIfPrivate() {
+      if( isPrivate_ && !path_.empty() && isTimeToTry() ) [[unlikely]]
+         moveTo( table_.capacity(), table_.present );
    }
 
    // Makes the index anew. Records in the middle of a change stay as they are if `halfWritten` is `present`, else as
    // they were before it.
    void tidy( U32 halfWritten ) {
-      table_->links = table_->links | 1; // readers wait
+      table_->links = table_->links | table_.changing | table_.incomplete;
       std::atomic_thread_fence( std::memory_order_release );
       table_->count = 0;
-      table_->used = std::min( table_->used.load(), table_.capacity() );
+      table_->used = used_;
       for( U32 chain = 0; chain < table_.capacity(); ++chain )
          table_.chain( chain ).store( 0, std::memory_order_relaxed );
       free_.clear();
-      for( U32 slot = 0; slot < table_->used; ++slot ) {
+      for( U32 slot = 0; slot < used_; ++slot ) {
          U32 state = table_.state( slot );
          if( state & table_.changing ) {
             bool const undone = !halfWritten && state & table_.present && table_->saved == slot + 1;
@@ -292,12 +334,12 @@ class Map : public Storage {
             table_.state( slot ).store( state, std::memory_order_release );
          }
          if( state & table_.present )
-            link( slot );
+            putFirst( slot );
          else
             free_.push_back( slot );
       }
       count( table_->changes );
-      count( table_->links );
+      table_->links = settled( table_->links, 0 );
    }
 
    static U32 settled( U32 state, U32 presence ) {
@@ -329,38 +371,54 @@ class Map : public Storage {
       Vek::written();
    }
 
-   void write( U32 slot, R const & record ) {
+   template<class F>
+   void write( U32 slot, R const & record, F const & link ) {
       begin( slot );
       std::memmove( static_cast<void *>( table_.record( slot ) ), &record, sizeof( R ) );
+      link();
       end( slot, table_.present );
    }
 
-   void link( U32 slot ) {
+   void putFirst( U32 slot ) { // in its chain
       std::atomic<U32> & head = table_.head( table_.keyOf( *table_.record( slot ) ) );
-      count( table_->links );
-      std::atomic_thread_fence( std::memory_order_release );
       table_.next( slot ).store( head, std::memory_order_relaxed );
       head.store( slot + 1, std::memory_order_release );
-      count( table_->links );
       count( table_->count );
+   }
+
+   void beginLinks() {
+      table_->links.store( table_->links | table_.changing, std::memory_order_relaxed );
+      std::atomic_thread_fence( std::memory_order_release );
+   }
+
+   void endLinks() {
+      table_->links.store( settled( table_->links, 0 ), std::memory_order_release );
       Vek::written();
    }
 
-   void unlink( U32 slot ) {
+   void link( U32 slot ) {
+      beginLinks();
+      putFirst( slot );
+      endLinks();
+   }
+
+   bool unlink( U32 slot ) { // false: the index is broken
       std::atomic<U32> * link = &table_.head( table_.keyOf( *table_.record( slot ) ) );
-      while( *link != slot + 1 )
-         link = &table_.next( *link - 1 );
-      count( table_->links );
-      std::atomic_thread_fence( std::memory_order_release );
+      for( U32 steps = 0; *link != slot + 1; link = &table_.next( *link - 1 ) )
+         if( !*link || *link > table_.capacity() || ++steps > table_.capacity() )
+            return false;
+      beginLinks();
       link->store( table_.next( slot ), std::memory_order_release );
-      count( table_->links );
       count( table_->count, ~0U );
-      Vek::written();
+      endLinks();
+      return true;
    }
 
    mutable std::optional<TableReader<K, R>> reader_;
    Table<K, R> table_;
+   U32 used_ = 0; // slots; what the header says is for readers
    std::vector<U32> free_;
+   bool isPrivate_ = true;
    mutable bool complete_ = true;
 };
 

@@ -8,7 +8,8 @@ namespace VekSharedMem {
 
 namespace {
 constexpr Vek::Seconds changesPeriod = 0.05;
-}
+constexpr Vek::Seconds filesPeriod = 1;
+} // namespace
 
 void EntityManager::doMount( Vek::String const & path, Vek::Type const & type, MountInfo const & info ) {
    // Unmounted tables that nobody holds any more.
@@ -29,6 +30,8 @@ void EntityManager::doMount( Vek::String const & path, Vek::Type const & type, M
    table.type = attached ? std::min( table.type, info.type() ) : info.type();
    if( table.type == VekPlinx::notified )
       changes_.timeMinIs( 0 );
+   if( table.type != VekPlinx::writer )
+      files_.timeMinIs( 0 );
    if( attached && !becomesWritable )
       return;
    for( VekPlinx::Collection * const collection : table.collections ) {
@@ -65,6 +68,16 @@ void EntityManager::handleTimer() {
       for( VekPlinx::Collection * const collection : table.collections )
          collection->tellChanges();
       changes_.timeMinIs( Vek::System::currentTime() + changesPeriod );
+   }
+}
+
+void EntityManager::handleFilesTimer() {
+   for( auto const & [ path, table ] : tables_ ) {
+      if( table.type == VekPlinx::writer || !table.mounted )
+         continue;
+      for( VekPlinx::Collection * const collection : table.collections )
+         collection->lookAgain();
+      files_.timeMinIs( Vek::System::currentTime() + filesPeriod );
    }
 }
 

@@ -1,10 +1,11 @@
 #pragma once
 // Reads the shared tables and arrays from any process while their owner writes them. This header stands alone.
+// plinx/Published.h lists what the counters agent publishes.
 //
-//    Plinx::TableReader<Plinx::Text<32>, Drops> table( "/dev/shm/kora", "interface/status/drops/counter" );
-//    if( std::optional<Drops> const drops = table.lookup( "Ethernet1" ) )
+//    Plinx::TableReader<Published::Intf, Published::Port> ports( "/dev/shm/kora", Published::ports.path );
+//    if( std::optional<Published::Port> const port = ports.lookup( "Ethernet1" ) )
 //       …
-//    table.for_each( []( Drops const & drops ) { … } );
+//    ports.for_each( []( Published::Port const & port ) { … } );
 //
 // How it works:
 //  - A table is a file of records in numbered slots with a hash index over them. A record's first member is its
@@ -12,12 +13,14 @@
 //  - There is one writer and no lock. A slot's state is odd while its record changes, so a reader copies the
 //    record and takes the copy only if the state was even and the same before and after. `links` does the same
 //    for the index, and vouches for the answer "absent".
+//  - Before a record changes, it is saved behind the last one. Until the change is complete, readers get that: they
+//    wait for no writer, dead or alive, and the next one undoes what a dead one has left.
 //  - A table that grows moves to a new file under the old name, with every record in its old slot. The old file
-//    is complete when it is marked as replaced; from then on readers look at the name again.
+//    is complete when it is marked as replaced; from then on readers look at the name again. They also look now and
+//    then whether somebody has removed the file or cut it off. What was removed is read on until there is another.
 //  - An array is a file of numbers, each read by itself. It grows in place and its file never shrinks.
-//  - Before a record changes, it is saved behind the last one. A writer that died in mid-change leaves an odd state
-//    behind, and readers of that record raise Ilvon::CorruptionDetectedException until the next writer has undone
-//    the change.
+//  - What is damaged raises Ilvon::Exception. A file that is cut off under a reader's eyes raises a bus error first;
+//    the agent and its hosts survive that by mem/Mem.h.
 
 #include <algorithm>
 #include <array>
@@ -36,10 +39,12 @@
 #include <optional>
 #include <ostream>
 #include <sched.h>
+#include <set>
 #include <string>
 #include <string_view>
 #include <sys/mman.h>
 #include <sys/stat.h>
+#include <time.h>
 #include <type_traits>
 #include <unistd.h>
 #include <utility>
@@ -133,12 +138,18 @@ class Mapping {
    }
 
    explicit Mapping( std::string const & path ) { // the whole file, to read
-      int const file = open( path.c_str(), O_RDONLY | O_CLOEXEC );
       struct stat status;
-      if( file >= 0 && fstat( file, &status ) == 0 && status.st_size > 0 )
+      *this = Mapping( path, status );
+   }
+
+   Mapping( std::string const & path, struct stat & status ) { // all zeros if it can't be opened
+      status = {};
+      int const file = open( path.c_str(), O_RDONLY | O_CLOEXEC );
+      if( file < 0 )
+         return;
+      if( fstat( file, &status ) == 0 && status.st_size > 0 )
          *this = Mapping( file, static_cast<std::size_t>( status.st_size ), PROT_READ );
-      if( file >= 0 )
-         close( file );
+      close( file );
       if( data_ && !canRead( 0 ) )
          *this = {};
    }
@@ -200,7 +211,7 @@ struct TableHeader : FileHeader {
    U64 birth;             // tells a table that began afresh from one that moved
    std::atomic<U32> used; // every slot from here on was always free
    std::atomic<U32> count;
-   std::atomic<U32> links;   // odd while the index changes
+   std::atomic<U32> links;   // of the index: a state like that of a slot
    std::atomic<U32> changes; // of records, ever
    std::atomic<U32> saved;   // the slot, plus 1, whose record was saved; 0: none
 };
@@ -230,8 +241,9 @@ class Table {
    static_assert( sizeof( K ) <= sizeof( R ) && alignof( R ) <= headerSize );
 
  public:
-   // A slot's state: a count of its changes above these two bits.
-   static constexpr U32 changing = 1, present = 2, step = 4;
+   // A slot's state: a count of its changes above these two bits. The index is `incomplete` while it is made anew; else
+   // each of its changes is one store, which readers see or don't.
+   static constexpr U32 changing = 1, present = 2, incomplete = 2, step = 4;
 
    static constexpr U32 none = ~0U, broken = none - 1;
 
@@ -316,11 +328,95 @@ struct Hint {
    mutable U32 slot = ~0U;
 };
 
+// Somebody else's file, by its name.
+class FollowedFile {
+ public:
+   explicit FollowedFile( std::string path ) : path_( std::move( path ) ) {}
+
+   std::string const & path() const { return path_; }
+
+   Mapping const & mapping() const { return mapping_; }
+
+   FileHeader const * header() const { return reinterpret_cast<FileHeader const *>( mapping_.data() ); }
+
+   // Nobody has said that another one has its name now.
+   bool isCurrent() const { return mapping_ && header()->replaced.load( std::memory_order_acquire ) == replaced_; }
+
+   // What nobody says: it was removed and begun anew, or cut off. Costs a system call.
+   bool isLeft() const {
+      struct stat status;
+      return stat( path_.c_str(), &status ) == 0
+         && ( status.st_ino != file_ || static_cast<std::size_t>( status.st_size ) < size_ );
+   }
+
+   bool isTime() { // to look for that: once in a hundredth of a second
+      timespec now;
+      clock_gettime( CLOCK_MONOTONIC_COARSE, &now );
+      return std::exchange( looked_, now.tv_nsec / 10'000'000 ) != now.tv_nsec / 10'000'000;
+   }
+
+   // False: it was cut off, or can't be opened now. No mapping: there is none yet.
+   bool openAgain() {
+      auto const begin = std::chrono::steady_clock::now();
+      for( ;; sched_yield() ) {
+         struct stat status;
+         errno = 0;
+         Mapping mapping( path_, status );
+         bool const isNone = errno == ENOENT || errno == ENOTDIR, isOpen = status.st_ino;
+         auto const size = static_cast<std::size_t>( status.st_size );
+         if( size < headerSize )
+            mapping = {};
+         bool const isSame = status.st_ino == file_;
+         if( mapping_ && !isSame && ( isNone || !mapping || !headerOf( mapping )->format ) ) {
+            replaced_ = header()->replaced; // it was removed, and at most its place is kept: it is read on
+            return true;
+         }
+         if( !isNone && ( !isOpen || ( isSame && size < size_ ) ) ) {
+            mapping_ = {};
+            return false;
+         }
+         mapping_ = std::move( mapping );
+         file_ = status.st_ino;
+         size_ = size;
+         replaced_ = mapping_ ? header()->replaced.load( std::memory_order_acquire ) : 0;
+         if( !replaced_ || std::chrono::steady_clock::now() - begin > moment )
+            return true; // or its writer has died before the next file got the name
+      }
+   }
+
+   // A change takes well under a microsecond, so one that lasts this long was left by a dead writer.
+   static constexpr std::chrono::milliseconds moment{ 20 };
+
+ private:
+   static FileHeader const * headerOf( Mapping const & mapping ) {
+      return reinterpret_cast<FileHeader const *>( mapping.data() );
+   }
+
+   std::string path_;
+   Mapping mapping_;
+   ino_t file_ = 0; // and its size, as they were
+   std::size_t size_ = 0;
+   U32 replaced_ = 0;
+   long looked_ = -1;
+};
+
+// What there is under a table's name.
+enum class Found {
+   nothing, // nobody has written there yet
+   another, // something else, or records of another size
+   table,   // which may be empty
+};
+
 // One table as others see it.
 template<class K, class R>
 class TableReader {
  public:
-   TableReader( std::string const & root, std::string const & path ) : path_( tablePath( root, path ) ) {}
+   TableReader( std::string const & root, std::string const & path ) : file_( tablePath( root, path ) ) {}
+
+   Found found() {
+      look();
+      return table_ ? Found::table : file_.mapping() && file_.header()->format ? Found::another : Found::nothing;
+   }
 
    std::optional<R> lookup( K const & key ) {
       R record;
@@ -328,8 +424,7 @@ class TableReader {
    }
 
    bool lookup( K const & key, R & record, Hint const & hint = {} ) { // false: absent, and `record` may hold anything
-      follow();
-      if( hint.slot < table_.capacity() ) {
+      if( hint.slot < table_.capacity() && file_.isCurrent() ) {
          U32 const state = table_.state( hint.slot ).load( std::memory_order_acquire );
          if( ( state & ( table_.present | table_.changing ) ) == table_.present && copy( hint.slot, state, record )
             && table_.keyOf( record ) == key )
@@ -339,24 +434,32 @@ class TableReader {
    }
 
    // Gets the first record at or after `slot` and sets `slot` to its place. A walk that goes on with the slot after
-   // it meets every record that is there all the time, whatever else changes.
+   // it meets every record that is there all the time, whatever else changes. One that goes and comes back meanwhile
+   // may be met twice.
    bool next( U32 & slot, R & record ) {
-      follow();
-      for( ; slot < used(); ++slot )
-         if( read( slot, record ) )
-            return true;
+      if( !slot )
+         look();
+      do {
+         follow();
+         for( ; slot < used(); ++slot )
+            if( read( slot, record ) )
+               return true;
+      } while( !file_.isCurrent() && file_.mapping() );
+      lookAgain(); // an end by damage is none
       return false;
    }
 
    template<class F>
-   void for_each( F function ) {
+   void for_each( F function ) { // each key once
+      std::set<K> met;
       R record;
       for( U32 slot = 0; next( slot, record ); ++slot )
-         function( record );
+         if( met.insert( table_.keyOf( record ) ).second )
+            function( record );
    }
 
    U32 size() {
-      follow();
+      look();
       return table_ ? table_->count.load( std::memory_order_relaxed ) : 0;
    }
 
@@ -364,7 +467,7 @@ class TableReader {
    // came and went in between is told, too, unless another one took its slot. While a change is under way, the call
    // gives none: if its writer has died over it, nobody could tell a key that has gone from one that is hidden.
    std::vector<K> changes() {
-      follow();
+      look();
       std::vector<K> keys;
       U64 const birth = table_ ? table_->birth : 0;
       U32 const changes = table_ ? table_->changes.load( std::memory_order_acquire ) : 0;
@@ -395,6 +498,12 @@ class TableReader {
       return keys;
    }
 
+   // Follows a file that was removed and begun anew, or cut off. All but look-ups by right hints do so by themselves.
+   void lookAgain() {
+      if( damaged_ || file_.isLeft() )
+         openAgain();
+   }
+
  private:
    struct Seen {
       U32 state = 0;
@@ -403,36 +512,46 @@ class TableReader {
 
    // The rare ways stand apart, so that a look-up by a right hint is short enough to be inlined.
    [[gnu::noinline]] bool search( K const & key, R & record, Hint const & hint ) {
-      while( table_ ) {
-         U32 const links = settled( table_->links );
+      look();
+      for( U32 before = ~0U; table_; ) {
+         U32 const links = table_->links.load( std::memory_order_acquire );
          U32 const slot = hint.slot = table_.find( key );
          if( slot < table_.capacity() && read( slot, record ) && table_.keyOf( record ) == key )
             return true;
          std::atomic_thread_fence( std::memory_order_acquire );
-         if( table_->links.load( std::memory_order_relaxed ) != links )
-            continue;
-         if( slot != table_.none )
-            throw Ilvon::CorruptionDetectedException( "Broken index in " + path_ );
-         break;
+         if( table_->links.load( std::memory_order_relaxed ) != links || !file_.isCurrent() )
+            follow();
+         else if( links & table_.incomplete )
+            await( 0, links );
+         else if( slot == table_.none || ( slot < table_.capacity() && isComing( slot ) ) )
+            return false;
+         else if( slot == table_.broken || std::exchange( before, links ) == links ) // else it has come just now
+            throw Ilvon::CorruptionDetectedException( "Broken index in " + file_.path() );
       }
       return false;
    }
 
-   // A change takes well under a microsecond, so one that lasts this long was left by a dead writer.
-   static constexpr std::chrono::seconds patience{ 1 };
-
    void follow() {
-      if( !mapping_ || reinterpret_cast<FileHeader *>( mapping_.data() )->replaced.load( std::memory_order_acquire ) )
+      if( !file_.isCurrent() && ( !damaged_ || file_.mapping() ) )
          openAgain();
+   }
+
+   void look() {
+      follow();
+      if( file_.isTime() )
+         lookAgain();
+      if( damaged_ )
+         throw Ilvon::CorruptionDetectedException( "Damaged, or out of reach: " + file_.path() );
    }
 
    [[gnu::noinline]] void openAgain() {
       table_ = {};
-      mapping_ = {};
-      stuckAt_ = nullptr;
-      Mapping mapping( path_ );
-      table_ = Table<K, R>( mapping, path_ );
-      mapping_ = std::move( mapping ); // a damaged file is looked at again each time
+      stuck_.clear();
+      damaged_ = true;
+      if( !file_.openAgain() )
+         throw Ilvon::CorruptionDetectedException( "Cut off, or out of reach: " + file_.path() );
+      table_ = Table<K, R>( file_.mapping(), file_.path() );
+      damaged_ = false;
    }
 
    U32 used() const {
@@ -440,21 +559,32 @@ class TableReader {
    }
 
    bool changing() const { // the index, or any record
-      bool any = table_ && table_->links.load( std::memory_order_acquire ) & 1;
+      bool any = table_ && table_->links.load( std::memory_order_acquire ) & table_.changing;
       for( U32 slot = 0; slot < used() && !any; ++slot )
          any = table_.state( slot ).load( std::memory_order_acquire ) & table_.changing;
       return any;
    }
 
+   bool isComing( U32 slot ) const {
+      return ( table_.state( slot ).load( std::memory_order_relaxed ) & ( table_.present | table_.changing ) )
+         == table_.changing;
+   }
+
    // Copies a record as it was at one moment. False: the slot was free then.
    bool read( U32 slot, R & record ) {
-      for( ;; ) {
-         U32 const state = settled( table_.state( slot ) );
+      while( slot < table_.capacity() ) {
+         U32 const state = table_.state( slot ).load( std::memory_order_acquire );
          if( !( state & table_.present ) )
             return false;
-         if( copy( slot, state, record ) )
+         if( !( state & table_.changing ) ) {
+            if( copy( slot, state, record ) ) [[likely]]
+               return true;
+         } else if( copySaved( slot, state, record ) )
             return true;
+         else
+            await( slot + 1, state );
       }
+      return false;
    }
 
    // The record, or its key alone. False: the slot has left that state meanwhile.
@@ -465,30 +595,39 @@ class TableReader {
       return table_.state( slot ).load( std::memory_order_relaxed ) == state;
    }
 
-   // The state once it is even.
-   U32 settled( std::atomic<U32> const & state ) {
-      U32 stale = 0;
-      std::chrono::steady_clock::time_point since;
-      for( ;; sched_yield() ) {
-         U32 const value = state.load( std::memory_order_acquire );
-         if( !( value & 1 ) ) [[likely]]
-            return value;
-         if( value != std::exchange( stale, value ) )
-            since = std::chrono::steady_clock::now();
-         bool const stuck = stuckAt_ == &state && stuckState_ == value;
-         if( !stuck && std::chrono::steady_clock::now() - since < patience )
-            continue;
-         stuckAt_ = &state; // waited for once only
-         stuckState_ = value;
-         throw Ilvon::CorruptionDetectedException( "Half-written record in " + path_ );
-      }
+   bool copySaved( U32 slot, U32 state, R & to ) const { // as it was before the change that is under way
+      if( table_->saved.load( std::memory_order_acquire ) != slot + 1 )
+         return false;
+      std::memcpy( static_cast<void *>( &to ), table_.savedRecord(), sizeof to );
+      std::atomic_thread_fence( std::memory_order_acquire );
+      return table_->saved.load( std::memory_order_relaxed ) == slot + 1
+         && table_.state( slot ).load( std::memory_order_relaxed ) == state;
    }
 
-   std::string path_;
-   Mapping mapping_;
+   // 0: the index; else a slot, plus 1.
+   U32 stateOf( U32 place ) const { return place ? table_.state( place - 1 ) : table_->links; }
+
+   // Until a place has left a state, or the table its file. If a dead writer has left it, others, too, are in a state
+   // that doesn't end: all are waited for once.
+   void await( U32 place, U32 state ) {
+      if( place >= stuck_.size() || stuck_[ place ] != state ) {
+         auto const begin = std::chrono::steady_clock::now();
+         for( ; std::chrono::steady_clock::now() - begin < file_.moment; sched_yield() )
+            if( !file_.isCurrent() )
+               return follow();
+            else if( stateOf( place ) != state )
+               return;
+         stuck_.resize( table_.capacity() + 1 );
+         for( U32 other = 0; other != stuck_.size(); ++other )
+            stuck_[ other ] = stateOf( other );
+      }
+      throw Ilvon::CorruptionDetectedException( "Half-written record in " + file_.path() );
+   }
+
+   FollowedFile file_;
    Table<K, R> table_;
-   std::atomic<U32> const * stuckAt_ = nullptr;
-   U32 stuckState_ = 0;
+   std::vector<U32> stuck_; // states that didn't end, by place
+   bool damaged_ = false;
 
    U64 birth_ = 0;
    U32 changes_ = 0;
@@ -499,11 +638,11 @@ class TableReader {
 template<class T>
 class ArrayReader {
  public:
-   ArrayReader( std::string const & root, std::string const & path ) : path_( arrayPath( root, path ) ) {}
+   ArrayReader( std::string const & root, std::string const & path ) : file_( arrayPath( root, path ) ) {}
 
    T operator[]( U32 index ) {
-      bool const there = index < size_ && !header()->replaced.load( std::memory_order_relaxed );
-      return ( there || follow( index ) ) && canRead( index ) ? data()[ index ] : T();
+      return ( ( index < size_ && file_.isCurrent() ) || follow( index ) ) && canRead( index ) ? data()[ index ]
+                                                                                               : T();
    }
 
    U32 size() {
@@ -512,15 +651,14 @@ class ArrayReader {
    }
 
  private:
-   ArrayHeader const * header() const { return reinterpret_cast<ArrayHeader const *>( mapping_.data() ); }
+   ArrayHeader const * header() const { return static_cast<ArrayHeader const *>( file_.header() ); }
 
-   T const * data() const { return reinterpret_cast<T const *>( mapping_.data() + headerSize ); }
+   T const * data() const { return reinterpret_cast<T const *>( file_.mapping().data() + headerSize ); }
 
    bool follow( U32 index ) {
-      if( !mapping_ || header()->replaced || header()->size != size_ ) {
-         mapping_ = Mapping( path_ );
-         size_ = arraySize<T>( mapping_ ).value_or( 0 );
-         read_.assign( mapping_.size() / Mapping::pageSize() + 1, false );
+      if( !file_.isCurrent() || header()->size != size_ || ( file_.isTime() && file_.isLeft() ) ) {
+         size_ = file_.openAgain() ? arraySize<T>( file_.mapping() ).value_or( 0 ) : 0;
+         read_.assign( file_.mapping().size() / Mapping::pageSize() + 1, false );
       }
       return index < size_;
    }
@@ -532,11 +670,10 @@ class ArrayReader {
       }
       std::size_t const offset = headerSize + std::size_t{ index } * sizeof( T );
       auto known = read_[ offset / Mapping::pageSize() ];
-      return known || ( known = mapping_.canRead( offset ) );
+      return known || ( known = file_.mapping().canRead( offset ) );
    }
 
-   std::string path_;
-   Mapping mapping_;
+   FollowedFile file_;
    std::vector<bool> read_; // each page
    U32 emptied_ = 0;
    U32 size_ = 0;

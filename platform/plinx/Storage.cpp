@@ -1,5 +1,7 @@
 #include "plinx/Storage.h"
 
+#include "vek/Loop.h"
+
 #include <cstdio>
 #include <random>
 
@@ -13,10 +15,10 @@ Vek::Trace trace( "Plinx" );
 
 void Storage::doCorruptionDetected( Vek::String const & message ) const { VEK_TRACE( trace, 0, message ); }
 
-void Storage::replace( FileHeader * old, Vek::String const & path ) {
+void Storage::replace( Vek::String const & path ) {
    // Marked first: were it the other way round, a death in between would leave readers with the old file for good.
-   if( old )
-      old->replaced = 1;
+   if( Mapping const old = Mem::mapFile( path, headerSize ) )
+      ++reinterpret_cast<FileHeader *>( old.data() )->replaced;
    if( std::rename( ( path + ".new" ).c_str(), path.c_str() ) != 0 )
       tell( "Cannot be replaced: ", path );
 }
@@ -26,6 +28,14 @@ void Storage::tell( char const * problem, Vek::String const & path ) { VEK_TRACE
 U64 Storage::newBirth() {
    std::random_device random;
    return U64{ random() } << 32 | random();
+}
+
+bool Storage::isTimeToTry() {
+   Vek::Seconds const now = Vek::System::currentTime();
+   bool const isTime = now < tried_ || now >= tried_ + 1;
+   if( isTime )
+      tried_ = now;
+   return isTime;
 }
 
 bool Storage::room( U64 bytes ) {

@@ -19,17 +19,22 @@ class Storage {
    void doCorruptionDetected( Vek::String const & message ) const; // traces
 
  protected:
-   // Gives the new file, complete by now, the old one's name, and its readers to it.
-   static void replace( FileHeader * old, Vek::String const & path );
+   // Gives the new file, complete by now, the old one's name and readers.
+   static void replace( Vek::String const & path );
 
    static void tell( char const * problem, Vek::String const & path ); // traces
 
    static U64 newBirth();
 
+   bool isTimeToTry(); // for a file that couldn't be made: once a second
+
    bool room( U64 bytes ); // false: no more than before, with a trace
 
    Vek::String path_; // empty: private memory
    Mapping mapping_;
+
+ private:
+   Vek::Seconds tried_ = 0;
 };
 
 // Numbers under U32 indexes. It grows where it is, and its pages take memory only once they hold something.
@@ -42,11 +47,11 @@ class Array : public Storage {
       if( mapping && !arraySize<T>( mapping ) ) {
          if( header( mapping )->format )
             tell( "Starts afresh: ", file );
-         Mapping const old = std::exchange( mapping, Mem::mapNewFile( file + ".new", headerSize ) );
+         mapping = Mem::mapNewFile( file + ".new", headerSize );
          if( mapping ) {
             header( mapping )->format = ArrayHeader::expected;
             header( mapping )->recordSize = sizeof( T );
-            replace( header( old ), file );
+            replace( file );
          }
       }
       cleanupAndDetach();

@@ -281,14 +281,12 @@ TEST_F( Storage, undoesWhatADeadWriterLeftHalfWritten ) {
    EXPECT_TRUE( WIFSIGNALED( writer.wait() ) );
 
    Reader reader( Mem::root(), path );
-   EXPECT_THROW( reader.lookup( key( 5 ) ), Ilvon::CorruptionDetectedException );
+   EXPECT_EQ( reader.lookup( key( 5 ) )->words[ 0 ], 5 ); // as it was
    EXPECT_EQ( reader.lookup( key( 6 ) )->words[ 0 ], 6 );
    Table guarded;
    guarded.readerIs( path );
-   EXPECT_FALSE( guarded.lookup( key( 5 ) ) );
-   for( [[maybe_unused]] Record const & record : guarded )
-      ;
-   EXPECT_FALSE( guarded.complete() );
+   EXPECT_EQ( contents( guarded ).size(), 10 );
+   EXPECT_TRUE( guarded.complete() );
 
    Table table;
    table.writerIs( path, 4 );

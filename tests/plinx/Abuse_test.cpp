@@ -1,0 +1,326 @@
+// What the agent makes of files that others have removed, cut off, damaged or left half written, and of times when there
+// is no room or no descriptor for its own.
+
+#include "flexcounters/CounterPair.h"
+#include "flexcounters/Tables.h"
+#include "plinx/Mount.h"
+#include "tests/flex/Published.h"
+#include "tests/plinx/ChildProcess.h"
+#include "tests/plinx/SharedRoot.h"
+
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <filesystem>
+#include <set>
+#include <sys/mount.h>
+#include <sys/resource.h>
+#include <sys/statvfs.h>
+#include <thread>
+
+namespace {
+
+using Record = FlexCounters::CounterEntry<U64, std::array<U64, 30>>;
+using Table = Plinx::Map<U64, Record>;
+using Reader = Plinx::TableReader<U64, Record>;
+using View = Plinx::Table<U64, Record>;
+
+Vek::String const path = "a/table";
+
+Vek::String file() { return Plinx::tablePath( Mem::root(), path ); }
+
+Record record( U64 key, U64 value ) {
+   Record made{ key, {} };
+   made.counts.fill( value );
+   return made;
+}
+
+U64 valueOf( std::optional<Record> const & record ) { return record ? record->counts[ 0 ] : 0; }
+
+template<class F>
+void damage( F const & change ) {
+   Plinx::Mapping const mapping = Mem::mapFile( file(), 0 );
+   change( View( mapping, file() ) );
+}
+
+struct Dir : Vek::Entity {
+   PLINX_MAP( U64, Record, table );
+};
+
+struct Abuse : testing::Test {
+   SharedRoot root;
+   Table writer;
+
+   void write( U64 records, U64 value ) {
+      writer = Table();
+      writer.writerIs( path, 16 );
+      for( U64 key = 1; key <= records; ++key )
+         writer.is( record( key, value ) );
+   }
+};
+
+} // namespace
+
+TEST_F( Abuse, halfWrittenRecordsAreWaitedForOnceAndTogether ) {
+   write( 100, 7 );
+   damage( []( View const & table ) {
+      for( U32 slot = 0; slot != 50; ++slot )
+         table.state( slot ) |= table.changing;
+      table->saved = 0;
+   } );
+   Reader reader( Mem::root(), path );
+   auto const begin = std::chrono::steady_clock::now();
+   for( U32 round = 0; round != 10; ++round ) {
+      for( U64 key = 1; key <= 50; ++key )
+         EXPECT_THROW( reader.lookup( key ), Ilvon::CorruptionDetectedException );
+      EXPECT_EQ( valueOf( reader.lookup( 51 ) ), 7 );
+      writer.is( record( 100, round ) ); // lives on
+   }
+   EXPECT_LT( std::chrono::steady_clock::now() - begin, std::chrono::milliseconds( 700 ) );
+}
+
+TEST_F( Abuse, whoWaitsForADeadWriterSeesWhatTheNextOneHasRepaired ) {
+   write( 10, 7 );
+   damage( []( View const & table ) { // it died while it made the index anew
+      table->links |= 3;
+      for( U32 chain = 0; chain != table.capacity(); ++chain )
+         table.chain( chain ) = 0;
+   } );
+   Reader reader( Mem::root(), path );
+   std::thread next( [ this ] {
+      usleep( 5000 );
+      write( 0, 0 );
+   } );
+   EXPECT_EQ( valueOf( reader.lookup( 3 ) ), 7 );
+   next.join();
+}
+
+TEST_F( Abuse, aKeyThatComesBackDuringAWalkIsMetOnce ) {
+   write( 10, 1 );
+   Reader reader( Mem::root(), path );
+   std::multiset<U64> met;
+   reader.for_each( [ & ]( Record const & its ) {
+      met.insert( its.key );
+      if( its.key == 1 ) {
+         writer.del( 5 );
+         writer.del( 1 );
+         writer.is( record( 11, 1 ) ); // takes the one's slot
+         writer.is( record( 1, 1 ) );
+      }
+   } );
+   EXPECT_EQ( met.count( 1 ), 1 );
+   EXPECT_EQ( met.count( 10 ), 1 );
+}
+
+TEST_F( Abuse, nothingAndAnotherRecordAreNoEmptyTable ) {
+   Reader reader( Mem::root(), path );
+   EXPECT_EQ( reader.found(), Plinx::Found::nothing );
+   Table().readerIs( path ); // keeps the place
+   EXPECT_EQ( reader.found(), Plinx::Found::nothing );
+   write( 0, 0 );
+   EXPECT_EQ( reader.found(), Plinx::Found::table );
+   Plinx::TableReader<U64, std::array<U64, 2>> other( Mem::root(), path );
+   EXPECT_EQ( other.found(), Plinx::Found::another );
+}
+
+// The file goes, or a part of it; later its agent begins anew.
+TEST_F( Abuse, tablesThatWereRemovedOrCutOffAreFollowed ) {
+   struct {
+      char const * name;
+      std::function<void()> end;
+   } const ends[] = {
+      { "removed", [] { std::filesystem::remove( file() ); } },
+      { "emptied", [] { std::filesystem::resize_file( file(), 0 ); } },
+      { "cut off in its first page", [] { std::filesystem::resize_file( file(), 100 ); } },
+      { "cut off behind it", [] { std::filesystem::resize_file( file(), 8192 ); } },
+   };
+   // In a process of its own, since it stops the clock.
+   EXPECT_TRUE( ChildProcess( [ & ] {
+      U32 messages = 0;
+      Vek::LogHandle::sinkIs( [ & ]( auto &, auto, auto & ) { ++messages; } );
+      Vek::System::timeIs( 1 );
+      auto const pass = [] { Vek::activityManager().runUntil( Vek::System::currentTime() + 2 ); };
+      for( auto const & [ name, end ] : ends ) {
+         SCOPED_TRACE( name );
+         write( 100, 7 );
+         auto const entities = Vek::make<Keldo::EntityManager>();
+         auto const dir = VekPlinx::mountTable<Dir>( entities, path.substr( 0, 1 ), VekPlinx::reader );
+         std::array<Plinx::Hint, 101> hints;
+         auto const readsAll = [ & ]( U64 value ) {
+            U64 right = 0;
+            for( U64 key = 1; key <= 100; ++key ) {
+               Record its;
+               right += dir->table().lookup( key, its, hints[ key ] ) && its.counts[ 0 ] == value;
+            }
+            return right == 100;
+         };
+         EXPECT_TRUE( readsAll( 7 ) );
+         end();
+         U64 met = 0;
+         for( [[maybe_unused]] Record const & its : dir->table() )
+            ++met;
+         EXPECT_TRUE( met == 100 || !dir->table().complete() ); // nobody takes counts away for that
+         readsAll( 7 );
+         pass();
+         write( 100, 8 );
+         pass();
+         EXPECT_TRUE( readsAll( 8 ) );
+      }
+      Vek::LogHandle::sinkIs( nullptr );
+      EXPECT_EQ( messages, 0 );
+      return !HasFailure();
+   } ).succeeded() );
+}
+
+// All that a writer reads back from its own file may be damaged.
+TEST_F( Abuse, aWritersOwnHeaderIsNoIndex ) {
+   struct {
+      char const * name;
+      std::function<void( View const & )> change;
+   } const damages[] = {
+      { "many slots", []( View const & table ) { table->used = 1 << 30; } },
+      { "no slots", []( View const & table ) { table->used = 0; } },
+      { "chains out of the table",
+         []( View const & table ) {
+            for( U32 slot = 0; slot != table.capacity(); ++slot )
+               table.next( slot ) = table.chain( slot ) = 1 << 30;
+         } },
+      { "chains without end",
+         []( View const & table ) {
+            for( U32 slot = 0; slot != table.capacity(); ++slot )
+               table.next( slot ) = table.chain( slot ) = 1;
+         } },
+   };
+   for( auto const & [ name, change ] : damages )
+      EXPECT_TRUE( ChildProcess( [ & ] {
+         write( 12, 7 );
+         Record found;
+         Plinx::Hint hint;
+         writer.lookup( 5, found, hint ); // whoever comes by a hint sees no damage
+         damage( change );
+         Record * const entry = writer.entry( 5, hint );
+         writer.commit( entry );
+         writer.del( 12 );
+         for( U64 key = 13; key != 50; ++key )
+            writer.is( record( key, 7 ) );
+         U64 sum = 0;
+         for( Record const & its : writer )
+            sum += its.key;
+         Reader reader( Mem::root(), path );
+         return sum == 49 * 50 / 2 - 12 && valueOf( reader.lookup( 5 ) ) == 7 && valueOf( reader.lookup( 49 ) ) == 7;
+      } ).succeeded() )
+         << name;
+}
+
+TEST_F( Abuse, aSizeIsAHint ) {
+   for( U32 const size : { ~0U, 1U << 31, ( 1U << 31 ) + 1 } ) {
+      Table table;
+      ASSERT_TRUE( table.writerIs( path, size ) );
+      table.is( record( 1, size ) );
+      EXPECT_EQ( valueOf( Reader( Mem::root(), path ).lookup( 1 ) ), size );
+   }
+}
+
+TEST_F( Abuse, tablesThatAreMadeWithoutDescriptorsAreShown ) {
+   EXPECT_TRUE( ChildProcess( [ this ] {
+      rlimit const few{ 64, 64 };
+      setrlimit( RLIMIT_NOFILE, &few );
+      write( 1, 7 );
+      std::vector<int> used;
+      for( int next; ( next = open( "/dev/null", O_RDONLY ) ) >= 0; )
+         used.push_back( next );
+      Table table;
+      table.writerIs( path + "2", 16 );
+      table.is( record( 1, 8 ) );
+      for( int const its : used )
+         close( its );
+      return valueOf( Reader( Mem::root(), path + "2" ).lookup( 1 ) ) == 8;
+   } ).succeeded() );
+}
+
+namespace {
+
+bool smallRoot() { // a memory file system of its own
+   Vek::String const folder = std::filesystem::temp_directory_path();
+   Mem::rootIs( folder );
+   return unshare( CLONE_NEWNS ) == 0 && mount( nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr ) == 0
+      && mount( "none", folder.c_str(), "tmpfs", 0, "size=16m" ) == 0;
+}
+
+U64 freeRoom() {
+   struct statvfs memory;
+   return statvfs( Mem::root().c_str(), &memory ) == 0 ? memory.f_bavail * memory.f_frsize : 0;
+}
+
+} // namespace
+
+TEST( LittleRoom, isLeftToOthersAndUsedOnceThereIsMore ) {
+   if( !ChildProcess( smallRoot ).succeeded() )
+      GTEST_SKIP() << "may not mount a file system";
+   EXPECT_TRUE( ChildProcess( [] {
+      smallRoot();
+      Vek::System::timeIs( 1 );
+      Table table;
+      table.writerIs( path, 1 << 14 ); // 4 MiB
+      Vek::String const filler = Mem::root() + "/filler";
+      Mem::mapNewFile( filler, freeRoom() - ( 6 << 20 ) );
+      for( U64 key = 0; key != 1 << 14; ++key )
+         table.is( record( key, 7 ) );
+
+      U64 const before = freeRoom();
+      std::atomic<U64> least = before;
+      std::atomic<bool> ended = false;
+      std::thread watch( [ & ] {
+         while( !ended )
+            least = std::min( least.load(), freeRoom() );
+      } );
+      for( U64 key = 1 << 20; key != ( 1 << 20 ) + 300; ++key )
+         table.is( record( key, 7 ) );
+      ended = true;
+      watch.join();
+
+      // A table that comes when nothing is left.
+      Mem::mapNewFile( filler + "2", freeRoom() );
+      Table late;
+      bool right = least == before && !late.writerIs( path + "2", 16 );
+      late.is( record( 1, 8 ) );
+      unlink( filler.c_str() );
+      unlink( ( filler + "2" ).c_str() );
+      Vek::System::timeIs( 3 );
+      late.commit( late.entry( 1 ) );
+      table.is( record( 1 << 20, 7 ) );
+      return right && valueOf( Reader( Mem::root(), path + "2" ).lookup( 1 ) ) == 8
+         && valueOf( Reader( Mem::root(), path ).lookup( 1 << 20 ) ) == 7;
+   } ).succeeded() );
+}
+
+// An agent dies while it changes both tables, and the next one while it finishes that.
+TEST( CounterPair, isNeverSeenHalfChangedWhoeverDies ) {
+   using Entry = FlexCounters::CounterEntry<U64, U64>;
+   using Pair = Uxo::FlexCounter::CounterPair<U64, Entry>;
+   auto const dies = []( U32 writes, auto const & work ) {
+      return !ChildProcess( [ & ] {
+         Vek::afterWrite = [ writes ]() mutable {
+            if( !writes-- )
+               _exit( 1 );
+         };
+         work();
+         return true;
+      } ).succeeded();
+   };
+   bool isChanging = true;
+   for( U32 first = 0; isChanging; ++first ) {
+      bool isRecovering = true;
+      for( U32 second = 0; isRecovering; ++second ) {
+         SharedRoot const root;
+         Pair( "totals", "snapshots" ).is( { 1, 10 }, { 1, 3 } );
+         auto const changed = [] { Pair( "totals", "snapshots" ).is( { 1, 3 }, { 1, U64( 3 ) - 10 } ); };
+         isChanging = dies( first, changed );
+         isRecovering = dies( second, [] { Pair( "totals", "snapshots" ); } );
+         auto const shown = Published<U64, Entry, std::array<U64, 1>>( "totals", "snapshots" )( 1 );
+         ASSERT_TRUE( !shown || ( *shown )[ 0 ] == 7 || ( *shown )[ 0 ] == 10 )
+            << ( *shown )[ 0 ] << " after writes " << first << " and " << second;
+      }
+      ASSERT_LT( first, 100 );
+   }
+}
