@@ -13,20 +13,20 @@ void add( EthPerPrioStatistics & sum, EthPerPrioStatistics const & more ) {
 
 } // namespace
 
-IntfRates updateIntfMovingAverages(
-   IntfRates const & before, IntfStatistics const & counted, F64 time, LoadInterval own, LoadInterval global ) {
+IntfRates updateIntfMovingAverages( IntfRates const & before, IntfStatistics const & counted, F64 time,
+   LoadInterval own, LoadInterval global, F64 since ) {
    IntfRates rates = before;
    if( !before.updateTime ) {
       rates.updateTime = time;
       return rates;
    }
    F64 const elapsed = time - before.updateTime;
-   if( !( elapsed > 0 ) )
+   F64 const period = since ? time - since : elapsed;
+   if( !( elapsed >= 0 && period > 0 ) )
       return rates;
-   F64 const weight = movingWeight( elapsed, own, global );
-   auto const update = [ & ]( F64 & rate, U64 count ) {
-      rate += ( static_cast<F64>( count ) / elapsed - rate ) * weight;
-   };
+   F64 const kept = 1 - movingWeight( elapsed, own, global );
+   F64 const added = movingWeight( period, own, global ) / period;
+   auto const update = [ & ]( F64 & rate, U64 count ) { rate = rate * kept + static_cast<F64>( count ) * added; };
    auto const & counter = counted.counter;
    update( rates.outPkts, counter[ 0 ] + counter[ 1 ] + counter[ 2 ] );
    update( rates.inPkts, counter[ 3 ] + counter[ 4 ] + counter[ 5 ] );

@@ -33,9 +33,10 @@ struct IntfRates { // a second
    VEK_VALUE( IntfRates, updateTime, inPkts, outPkts, inOctets, outOctets );
 };
 
-// The rates after a poll. The first poll only notes its time.
-IntfRates updateIntfMovingAverages(
-   IntfRates const & before, IntfStatistics const & counted, F64 time, LoadInterval own, LoadInterval global );
+// The rates after a poll. The first poll only notes its time. What was counted came since the poll before, or since
+// another time.
+IntfRates updateIntfMovingAverages( IntfRates const & before, IntfStatistics const & counted, F64 time,
+   LoadInterval own, LoadInterval global, F64 since = 0 );
 
 struct EthPerPrioStatistics {
    std::array<Ozy::MaybeU63, 8> count{};

@@ -13,7 +13,7 @@ struct LoadInterval {
    VEK_VALUE( LoadInterval, seconds );
 };
 
-// How much what was counted in `elapsed` seconds, above 0, moves a rate. An interface's own interval wins over the
+// How much what was counted in `elapsed` seconds moves a rate. An interface's own interval wins over the
 // global one.
 inline F64 movingWeight( F64 elapsed, LoadInterval own, LoadInterval global ) {
    U32 const seconds = own.seconds ? own.seconds : global.seconds ? global.seconds : 300;
@@ -23,6 +23,12 @@ inline F64 movingWeight( F64 elapsed, LoadInterval own, LoadInterval global ) {
 // Counts a second. No time passed: no change.
 inline F64 movingAverage( F64 rate, F64 count, F64 elapsed, LoadInterval own, LoadInterval global ) {
    return elapsed > 0 ? rate + ( count / elapsed - rate ) * movingWeight( elapsed, own, global ) : rate;
+}
+
+// The same for what came in another time than the `elapsed` seconds since the last update: in the last `period` seconds,
+// of which earlier updates knew nothing.
+inline F64 movingAverage( F64 rate, F64 count, F64 elapsed, F64 period, LoadInterval own, LoadInterval global ) {
+   return movingAverage( rate, 0, elapsed, own, global ) + movingAverage( 0, count, period, own, global );
 }
 
 } // namespace Interface

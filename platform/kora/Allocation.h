@@ -140,6 +140,11 @@ class CounterEnginePollStatus : public Vek::Entity {
    VEK_SET( FapId, missedFap ); // chips that the last poll couldn't drain
    VEK_SET( FapId, absentFap ); // of these, those that nobody waits for any more
    VEK_MADE( SourceAndFapType, CrpsDrainStatus, crpsDrainStatus );
+
+   // For rates: a chip that polls have missed tells at once what it has counted for long.
+   VEK_ATTR( Vek::Seconds, pollTime );           // when the last poll began
+   VEK_COLL( FapId, Vek::Seconds, unreadSince ); // missed chips, and the last poll that had read them
+   VEK_ATTR( Vek::Seconds, toldSince );          // the same while one of them is read after all; else 0
 };
 
 class CounterEngineFapStatus : public Vek::Entity {

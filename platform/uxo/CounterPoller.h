@@ -13,6 +13,7 @@
 
 #include "features/CounterTables.h"
 #include "flexcounters/CounterPair.h"
+#include "flexcounters/RateClock.h"
 #include "interface/Interfaces.h"
 #include "keldo/Keldo.h"
 #include "uxo/Helpers.h"
@@ -195,6 +196,7 @@ class IntfCountersSm : public CounterPoller<Nelto::IntfId, Plinx::Interface::Int
       : CounterPoller( { Vek::String( paths.counter ) + "/current/counter",
                           Vek::String( paths.counter ) + "/snapshot/counterSnapshot", size },
          entities->getEntity<HwCliConfig const>( "hardware/uxo/cliconfig" ), std::move( helper ) ),
+        rateClock_( entities, [ this ] { handleObjects(); } ),
         configDir_( entities->getEntity<Interface::IntfConfigDir const>( paths.config ) ),
         globalConfig_( entities->getEntity<Interface::GlobalIntfConfig const>( "interface/config/global" ) ),
         isKnown_( std::move( isKnown ) ),
@@ -222,13 +224,13 @@ class IntfCountersSm : public CounterPoller<Nelto::IntfId, Plinx::Interface::Int
       auto const loadInterval = []( auto const & config ) {
          return config ? config->loadInterval() : Interface::LoadInterval();
       };
-      F64 const now = Vek::System::currentTime();
-      total.statistics.timestamp = now;
-      total.rates = Interface::updateIntfMovingAverages( before.rates, { .counter = counted }, now,
-         loadInterval( configDir_ ? configDir_->intfConfig( total.intfId ) : nullptr ),
-         loadInterval( globalConfig_ ) );
+      total.statistics.timestamp = Vek::System::currentTime();
+      total.rates = Interface::updateIntfMovingAverages( before.rates, { .counter = counted }, rateClock_.time(),
+         loadInterval( configDir_ ? configDir_->intfConfig( total.intfId ) : nullptr ), loadInterval( globalConfig_ ),
+         rateClock_.since() );
    }
 
+   FlexCounter::RateClock const rateClock_;
    Vek::Ptr<Interface::IntfConfigDir const> const configDir_;
    Vek::Ptr<Interface::GlobalIntfConfig const> const globalConfig_;
    IsKnown const isKnown_;

@@ -21,6 +21,7 @@ using Hardware::Kora::Counters::CounterEngineUtils;
 
 namespace {
 constexpr Vek::Seconds shortestBreak = 0.1;  // between two polls
+constexpr Vek::Seconds longestPoll = 5;      // of those who publish what the features count
 constexpr Vek::Seconds longestMapping = 60;  // of ports and queues, when an agent begins
 constexpr U32 longestWait = 5;               // polls, of others for a chip that misses them
 constexpr U32 longestLead = 2 * longestWait; // of a chip for a publication, which may have to wait for another one
@@ -67,11 +68,14 @@ void CounterEngineSm::handleTimer() {
       return;
    }
    mapsDue_ = 0;
+   Vek::Seconds const before = counterEnginePollStatus_->pollTime();
+   counterEnginePollStatus_->pollTimeIs( lastPollTime_ );
    std::set<FapId> missed;
    for( auto const & [ name, slot ] : koraStatus_->slotInfo() )
       if( slot.slotType == Hardware::Kora::linecardSlot )
          pollSlot( name, slot, missed );
    updateMissedFaps( missed );
+   updateUnreadFaps( before );
    counterEnginePollStatus_->pollCountInc( 1 );
    updateCrpsDrainStatus();
    scheduleNextPoll();
@@ -165,6 +169,7 @@ CounterEngineSm::Visit CounterEngineSm::pollFap(
       return Visit::unfinished;
    if( auto const sources = counterSources( slotName, fapId ); sources != fap.counterSources() )
       fap.counterSourcesAre( sources, *counterAccessor_ );
+   counterEnginePollStatus_->toldSinceIs( countsSince( fapId, slot.genTime ) );
    bool drained = true;
    for( FifoEngine & fifo : fap.fifoEngine() ) {
       RaiiDurationStatTracker const fifoTimer( statTrackers_->fifoProcessTime );
@@ -367,6 +372,24 @@ void CounterEngineSm::updateCrpsDrainStatus() {
          drainStatus->versionInc( 1 );
          drainStatus->nextDrainPollCountIs( pollCount + drainStatus->minPollsForDrain() );
       }
+}
+
+// A chip that was out of reach for longer than anybody takes for a poll, else 0.
+Vek::Seconds CounterEngineSm::countsSince( FapId fapId, Vek::Seconds cardGenIdTime ) const {
+   Vek::Seconds const since = std::max( counterEnginePollStatus_->unreadSince( fapId ), cardGenIdTime );
+   bool const late = counterEnginePollStatus_->unreadSinceHas( fapId ) && lastPollTime_ - since > longestPoll;
+   return late ? since : 0;
+}
+
+void CounterEngineSm::updateUnreadFaps( Vek::Seconds lastPollTime ) {
+   auto & polls = *counterEnginePollStatus_;
+   polls.toldSinceIs( 0 );
+   for( auto const & [ fapId, since ] : polls.unreadSince() )
+      if( !polls.missedFapHas( fapId ) )
+         polls.unreadSinceDel( fapId );
+   for( FapId const fapId : polls.missedFap() )
+      if( !polls.unreadSinceHas( fapId ) )
+         polls.unreadSinceIs( fapId, lastPollTime );
 }
 
 // ---- For people ----

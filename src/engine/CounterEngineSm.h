@@ -87,6 +87,8 @@ class CounterEngineSm : public Vek::Entity {
    void scheduleNextPoll();
    U32 minPollsForCrpsDrain() const;
    void updateCrpsDrainStatus();
+   Vek::Seconds countsSince( FapId fapId, Vek::Seconds cardGenIdTime ) const;
+   void updateUnreadFaps( Vek::Seconds lastPollTime );
 
    Vek::Ptr<Status const> const koraStatus_;
    Vek::Ptr<Hardware::Kora::SliceConfig const> const sliceConfig_;

@@ -24,6 +24,7 @@ Ipv4McastCounterControlSm::Ipv4McastCounterControlSm(
      clearConfig_( entity<ClearConfig const>( "hardware/counter/ipv4Mcast/clear/config" ), this,
         { { ClearConfig::clearCountersRequestAttr,
            &Ipv4McastCounterControlSm::handleClearCountersOnMrouteRequest } } ),
+     rateClock_( common->entityManager(), [ this ] { updateRates(); } ),
      updateRatesTimer_( Vek::activityManager().clock(), this, &Ipv4McastCounterControlSm::updateRates ) {
    VEK_ASSERT( rateCounterTable_ && mcastVrfConfig_ );
    isPublished( mrouteCounters_ );
@@ -91,15 +92,18 @@ void Ipv4McastCounterControlSm::updateRates() {
       return;
    }
    VEK_TRACE( trace, 6, "updateRates" );
-   Vek::Seconds const now = Vek::System::currentTime();
+   Vek::Seconds const now = rateClock_.time();
    Vek::Seconds const elapsed = ratesTime_ ? now - ratesTime_ : 0;
+   Vek::Seconds const period = ratesTime_ && rateClock_.since() ? now - rateClock_.since() : elapsed;
+   if( ratesTime_ && !period )
+      return; // nobody has read the chips since
    ratesTime_ = now;
    mrouteCounters_.forEach( [ & ]( CounterIndex counterKey, PacketsAndOctets const & counts ) {
-      auto const [ rated, isNew ] = rated_.try_emplace( counterKey, elapsed ? PacketsAndOctets() : counts );
+      auto const [ rated, isNew ] = rated_.try_emplace( counterKey, period ? PacketsAndOctets() : counts );
       RateEntry const before = rateCounterTable_->rate( counterKey );
       auto const rate = [ & ]( F64 its, U64 added ) {
          return Interface::movingAverage(
-            its, static_cast<F64>( added ), elapsed, mcastVrfConfig_->loadInterval(), {} );
+            its, static_cast<F64>( added ), elapsed, period, mcastVrfConfig_->loadInterval(), {} );
       };
       RateEntry const after{ counterKey, rate( before.packetRate, counts.packets - rated->second.packets ),
          rate( before.octetRate, counts.octets - rated->second.octets ) };

@@ -5,6 +5,7 @@
 #include "features/Routing.h"
 #include "flex/ActiveCounterKeys.h"
 #include "flexcounters/ClearConfig.h"
+#include "flexcounters/RateClock.h"
 
 namespace KoraCounters {
 
@@ -36,6 +37,7 @@ class Ipv4McastCounterControlSm : public FlexCounterControlSm {
    ActiveCounterKeys counterKeys_;
    Vek::Ptr<Routing::Multicast::Fib::VrfConfig const> const mcastVrfConfig_;
    Vek::Watch<ClearConfig const> const clearConfig_;
+   Uxo::FlexCounter::RateClock const rateClock_;
    Vek::Timer updateRatesTimer_;
 };
 
