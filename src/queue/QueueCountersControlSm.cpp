@@ -226,16 +226,26 @@ template<class Intfs, class Queues, class Key>
 void QueueCountersControlSm::reconcile( Queues & queues, QueuePlaces<Key> const & places, bool complete ) {
    auto const & intfs = intfSppidCache_;
    auto const isValid = [ & ]( IntfId const & intfId ) { return Intfs::isValid( intfId, tmMapping_.get(), intfs ); };
+   std::unordered_map<IntfId, bool> known;
+   auto const isNew = [ & ]( IntfId const & intfId ) { // asked for each of its queues
+      auto const [ its, first ] = known.try_emplace( intfId );
+      if( first )
+         its->second = Intfs::isChanged( intfId, voqStatus_, intfs ) || !isValid( intfId );
+      return its->second;
+   };
    std::unordered_map<Key, std::vector<typename Queues::Record>> moved; // with those whose counts are its own now
+   std::size_t inPlace = 0;
    for( auto const & queue : queues ) {
       Key const & key = Queues::keyOf( queue );
-      bool const isNew = Intfs::isChanged( key.intfId, voqStatus_, intfs ) || !isValid( key.intfId );
+      bool const begins = isNew( key.intfId );
       auto const place = places.find( key );
-      if( !isNew && ( place == places.end() ? !complete : place->second == queue.index ) )
+      if( !begins && ( place == places.end() ? !complete : place->second == queue.index ) ) {
+         inPlace += place != places.end();
          continue;
+      }
       VEK_TRACE( trace, 8, textsOf( key ).deleted, textsOf( key ).key, key );
       auto const heir = heirOf( key, places );
-      if( heir && !isNew )
+      if( heir && !begins )
          moved[ *heir ].push_back( queue );
       else if( heir == key )
          moved[ key ]; // it begins anew
@@ -262,7 +272,7 @@ void QueueCountersControlSm::reconcile( Queues & queues, QueuePlaces<Key> const 
    }
    queues.change( changes );
    for( auto const & [ key, index ] : places )
-      if( !queues[ key ] ) {
+      if( inPlace != places.size() && !queues[ key ] ) {
          queues.add( key, index, fapsOf( key ) );
          VEK_TRACE( trace, 8, textsOf( key ).created, " coreId: ", key.coreId, " intfId: ", key.intfId,
             " index: ", index, textsOf( key ).key, key );
