@@ -1,24 +1,16 @@
 #pragma once
 
-#include "host/PairReader.h"
+#include "host/Shown.h"
 
 class AcceleratorReader { // samples of all chips since the last clear
  public:
-   explicit AcceleratorReader( std::string const & root )
-      : counters_( root, "hardware/sflowAccel/counters/fpgaCounter" ) {}
+   explicit AcceleratorReader( std::string const & root ) : counters_( root, Catalogue::accelerators.path ) {}
 
    Shown read() {
-      auto const all = counters_.lookup( 0xfffe );
+      auto const all = counters_.lookup( Catalogue::allAccelerators );
       return all && all->samples ? Shown{ { "all chips", { all->samples } } } : Shown();
    }
 
  private:
-   struct Record {
-      std::uint16_t accelerator;
-      std::uint32_t unused, clears;
-      std::uint64_t samples;
-      std::array<std::uint64_t, 8> others;
-   };
-
-   Plinx::TableReader<std::uint16_t, Record> counters_;
+   Plinx::TableReader<std::uint16_t, Catalogue::Accelerator> counters_;
 };

@@ -1,16 +1,18 @@
 #pragma once
+// What the rules of access lists match. There is memory for each chip that the system can have, once somebody counts.
 
-#include "host/PairReader.h"
+#include "host/Shown.h"
+
+#include <filesystem>
 
 class AccessListReader { // rules on packets that come, and on those that go
  public:
-   explicit AccessListReader( std::string const & root ) {
-      for( char const tens : { '0', '1' } )
-         for( char ones = '0'; ones <= '9'; ++ones )
-            chips_.emplace_back( root, std::string( "aclCounters/fap" ) + tens + ones + "/aclCounter" );
-   }
+   explicit AccessListReader( std::string const & root ) : root_( root ) {}
 
    Shown read() {
+      for( unsigned chip;
+           std::filesystem::exists( Plinx::arrayPath( root_, Catalogue::ruleCells( chip = chips_.size() ) ) ); )
+         chips_.emplace_back( root_, Catalogue::ruleCells( chip ) );
       Shown rules;
       for( auto & chip : chips_ )
          for( std::uint32_t cell = 0; cell < chip.size(); ++cell )
@@ -26,44 +28,36 @@ class AccessListReader { // rules on packets that come, and on those that go
  private:
    static constexpr std::uint32_t cellsPerCore = 2 * 8192;
 
+   std::string const root_;
    std::vector<Plinx::ArrayReader<std::uint64_t>> chips_;
 };
 
 class AccessTableReader { // rules that have records instead, in a table for each chip and feature
  public:
-   explicit AccessTableReader( std::string const & root ) {
-      for( char const tens : { '0', '1' } )
-         for( char ones = '0'; ones <= '9'; ++ones )
-            for( char const * const feature : features )
-               tables_.emplace_back(
-                  root, std::string( "aclCounters/fap" ) + tens + ones + feature + "/aclCounterEntry" );
-   }
+   explicit AccessTableReader( std::string const & root ) : root_( root ) {}
 
    Shown read() {
       Shown rules;
-      for( std::size_t table = 0; table != tables_.size(); ++table )
-         tables_[ table ].for_each( [ & ]( Record const & record ) {
-            Numbers & its = rules[ "rule " + std::to_string( record.key.rule ) ];
-            std::size_t const feature = table % features.size();
-            its.resize( 2 * features.size() );
-            its[ 2 * feature ] += record.packets;
-            its[ 2 * feature + 1 ] += record.bytes;
-         } );
+      for( std::size_t feature = 0; feature != features.size(); ++feature ) {
+         auto & chips = chips_[ feature ];
+         auto const path = [ & ] { return Catalogue::ruleTable( chips.size(), features[ feature ] ); };
+         while( std::filesystem::exists( Plinx::tablePath( root_, path() ) ) )
+            chips.emplace_back( root_, path() );
+         for( auto & chip : chips )
+            chip.for_each( [ & ]( Record const & its ) {
+               Numbers & row = rules[ "rule " + std::to_string( its.key.address ) ];
+               row.resize( 2 * features.size() );
+               add( row, 2 * feature, { its.counts.packets, its.counts.bytes } );
+            } );
+      }
       return rules;
    }
 
  private:
-   static constexpr std::array features{ "-Acl19", "-Acl20", "-Acl50" }; // a column each
+   static constexpr std::array features{ "Acl19", "Acl20", "Acl50" }; // a column each
 
-   struct Key {
-      std::uint16_t core;
-      std::uint32_t rule;
-   };
+   using Record = Catalogue::Entry<Catalogue::Rule>;
 
-   struct Record {
-      Key key;
-      std::uint64_t packets, bytes;
-   };
-
-   std::vector<Plinx::TableReader<Key, Record>> tables_;
+   std::string const root_;
+   std::array<std::vector<Plinx::TableReader<Catalogue::Rule, Record>>, features.size()> chips_;
 };

@@ -2,21 +2,20 @@
 // Packets that the chips drop inside themselves, for a few reasons: the counts of the debug registers that say so, and the
 // sums that the agent makes of them, which go by the same names on all chips.
 
-#include "host/PairReader.h"
+#include "host/Shown.h"
 
 class DropReader {
  public:
-   explicit DropReader( std::string const & root )
-      : root_( root ),
-        sums_( root, "hardware/counter/internalDrop/KoraCounters/internalDrop" ) {}
+   explicit DropReader( std::string const & root ) : root_( root ), sums_( root, Catalogue::drops.path ) {}
 
    Shown read() {
       Shown drops;
-      sums_.for_each( [ & ]( Sum const & sum ) {
+      sums_.for_each( [ & ]( Catalogue::Drops const & sum ) {
          std::string const chip = std::to_string( sum.key.chip );
-         Plinx::TableReader<Plinx::Text<64>, Slots> snapshots( root_, "KoraDebugCounters/" + chip + "/snapshot" );
-         Plinx::ArrayReader<std::uint64_t> counts( root_, "KoraDebugCounters/" + chip + "/count" );
-         std::optional<Slots> const now = snapshots.lookup( "" );
+         Plinx::TableReader<Plinx::Text<64>, Catalogue::DebugCounts> snapshots(
+            root_, Catalogue::debugSnapshots( sum.key.chip ) );
+         Plinx::ArrayReader<std::uint64_t> counts( root_, Catalogue::debugCounts( sum.key.chip ) );
+         auto const now = snapshots.lookup( "" );
          for( Register const & its : registers )
             if( sum.key.name == its.reason ) {
                drops[ "chip " + chip + ' ' + its.reason ] = { sum.count };
@@ -28,23 +27,6 @@ class DropReader {
    }
 
  private:
-   struct Key {
-      Plinx::Text<44> name;
-      std::uint32_t chip;
-   };
-
-   struct Sum {
-      Key key;
-      std::uint64_t count, total;
-      double lastChange;
-   };
-
-   struct Slots { // of a snapshot; those under the empty name hold the counts as they are now
-      Plinx::Text<64> name;
-      std::uint32_t first, size;
-      double timestamp;
-   };
-
    struct Register { // where it is in the array of a chip that has so many slots
       std::uint32_t slots;
       char const * reason;
@@ -72,5 +54,5 @@ class DropReader {
    };
 
    std::string const root_;
-   Plinx::TableReader<Key, Sum> sums_;
+   Plinx::TableReader<Catalogue::Drop, Catalogue::Drops> sums_;
 };

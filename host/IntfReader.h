@@ -1,34 +1,21 @@
 #pragma once
 
-#include "host/PairReader.h"
+#include "host/Shown.h"
 
 class IntfReader { // of one kind of interface
  public:
-   IntfReader( std::string const & root, std::string const & kind )
-      : counters_( root, "interface/counter/" + kind + "/current/counter",
-         "interface/counter/" + kind + "/snapshot/counterSnapshot" ) {}
+   IntfReader( std::string const & root, Catalogue::Pair<Catalogue::Intf, Catalogue::IntfCounts> const & kind )
+      : counters_( root, kind ) {}
 
    Shown read() {
       Shown intfs;
-      counters_.for_each( [ & ]( Plinx::Text<32> const & intf, Record const & now, Record const & then ) {
-         Numbers & its = intfs[ std::string( intf.view() ) ];
-         for( int const column : { inPackets, inBytes, outPackets, outBytes } )
-            its.push_back( now.counter[ column ] - then.counter[ column ] );
+      counters_.for_each( [ & ]( Catalogue::Intf const & intf, auto const & now, auto const & then ) {
+         intfs[ std::string( intf.view() ) ] = { now.inPackets - then.inPackets, now.inBytes - then.inBytes,
+            now.outPackets - then.outPackets, now.outBytes - then.outBytes };
       } );
       return intfs;
    }
 
  private:
-   enum { outPackets = 0, inPackets = 3, outBytes = 7, inBytes = 8 };
-
-   struct Record {
-      Plinx::Text<32> intf;
-      std::array<std::uint64_t, 13> counter;
-      double timestamp;
-      std::array<double, 5> rates;
-
-      bool operator==( Record const & ) const = default;
-   };
-
-   PairReader<Plinx::Text<32>, Record> counters_;
+   Catalogue::PairReader<Catalogue::Intf, Catalogue::IntfCounts> counters_;
 };

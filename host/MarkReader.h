@@ -1,37 +1,22 @@
 #pragma once
 
-#include "host/PairReader.h"
+#include "host/Shown.h"
 
 class MarkReader { // marks of congestion, by interface and queue
  public:
-   explicit MarkReader( std::string const & root )
-      : counters_( root, "counter/ecn/current", "counter/ecn/snapshot" ) {}
+   explicit MarkReader( std::string const & root ) : counters_( root, Catalogue::congestionMarks ) {}
 
    Shown read() {
       Shown ports;
-      counters_.for_each( [ & ]( Key const & key, Record const & now, Record const & then ) {
+      counters_.for_each( [ & ]( Catalogue::IntfClass const & key, auto const & now, auto const & then ) {
          Numbers & its = ports[ std::string( key.intf.view() ) ];
          its.resize( 2 );
-         its.at( key.queue == 5 ) += now.packets - then.packets;
+         its.at( key.number == 5 ) += now.counts - then.counts; // the show marks packets in queues 3 and 5
       } );
-      std::erase_if( ports, []( auto const & its ) { return its.second == Numbers( 2 ); } );
+      leaveOutZeros( ports );
       return ports;
    }
 
  private:
-   struct Key {
-      Plinx::Text<32> intf;
-      std::uint8_t queue; // the show marks packets in queues 3 and 5
-
-      bool operator==( Key const & ) const = default;
-   };
-
-   struct Record {
-      Key key;
-      std::uint64_t packets;
-
-      bool operator==( Record const & ) const = default;
-   };
-
-   PairReader<Key, Record> counters_;
+   Catalogue::PairReader<Catalogue::IntfClass, Catalogue::Entry<Catalogue::IntfClass, std::uint64_t>> counters_;
 };

@@ -1,24 +1,15 @@
 #pragma once
 // What each Ethernet port has received and sent, as the agent publishes it: one record an interface.
 
-#include "host/PairReader.h"
+#include "host/Shown.h"
 
 #include <cmath>
 
 class PortReader {
  public:
-   struct Record { // a count whose top bit is set is missing
-      Plinx::Text<32> intf;
-      std::uint64_t outUnicast, outMulticast, outBroadcast, inUnicast, inMulticast, inBroadcast, unused, outBytes,
-         inBytes, inDiscards, inErrors, queueDiscards, outErrors;
-      double timestamp;
-      double rateTime, inPacketRate, outPacketRate, inByteRate, outByteRate; // a second
-      std::array<std::uint64_t, 35> ethernet;
-      std::array<std::uint64_t, 16> pauses; // by kind and priority
-   };
+   using Record = Catalogue::Port;
 
-   explicit PortReader( std::string const & root )
-      : counters_( root, "counters/ethIntf/KoraCounters/current/counter" ) {}
+   explicit PortReader( std::string const & root ) : counters_( root, Catalogue::ports.path ) {}
 
    std::optional<Record> read( std::string const & intf ) { return counters_.lookup( intf ); }
 
@@ -36,5 +27,5 @@ class PortReader {
  private:
    static std::uint64_t rounded( double rate ) { return static_cast<std::uint64_t>( std::llround( rate ) ); }
 
-   Plinx::TableReader<Plinx::Text<32>, Record> counters_;
+   Plinx::TableReader<Catalogue::Intf, Record> counters_;
 };

@@ -5,7 +5,7 @@
 // version there is odd while somebody clears or moves them, and another one after that. Port-channels have theirs in
 // tables.
 
-#include "host/PairReader.h"
+#include "host/Shown.h"
 
 #include <bit>
 

@@ -1,5 +1,7 @@
 #include "host/Reader.h"
 
+#include "mem/Mem.h"
+
 #include <iostream>
 #include <spawn.h>
 #include <sys/socket.h>
@@ -47,13 +49,19 @@ Shown Reader::read( std::string const & kind ) {
 }
 
 int Reader::serve( std::string const & root ) {
+   Mem::rootIs( root );
+   Mem::guard();
    Readers readers( root );
    for( std::string kind; std::getline( std::cin, kind ); std::cout << std::endl )
-      for( auto const & [ object, numbers ] : readers.read( kind ) ) {
-         std::cout << object;
-         for( std::uint64_t const number : numbers )
-            std::cout << '\t' << number;
-         std::cout << '\n';
+      try {
+         for( auto const & [ object, numbers ] : readers.read( kind ) ) {
+            std::cout << object;
+            for( std::uint64_t const number : numbers )
+               std::cout << '\t' << number;
+            std::cout << '\n';
+         }
+      } catch( Ilvon::Exception const & exception ) { // it costs this kind, this time
+         std::cerr << kind << ": " << exception.msg() << '\n';
       }
    return 0;
 }

@@ -20,26 +20,29 @@
 class Readers {
  public:
    explicit Readers( std::string const & root ) {
+      using Index = std::uint64_t;
+      auto const route = []( Index const & its ) { return "route " + std::to_string( its ); };
+      auto const tunnel = []( Index const & its ) { // those that carry policies are shown by policy
+         return its < 1000 ? "tunnel " + std::to_string( its ) : "";
+      };
       add( "interface", PortReader( root ) );
       add( "ingress core", IngressReader( root ) );
       add( "VLAN", VlanReader( root ) );
-      add( "traffic class", PublishedReader<ClassKey>( root, "counter/vlanTc" ) );
-      add( "VLAN interface", IntfReader( root, "svi" ) );
-      add( "sub-interface", IntfReader( root, "subintf" ) );
-      add( "GRE tunnel", IntfReader( root, "tunnel/fastpath" ) );
+      add( "traffic class", ClassReader( root ) );
+      add( "VLAN interface", IntfReader( root, Catalogue::vlanIntfs ) );
+      add( "sub-interface", IntfReader( root, Catalogue::subIntfs ) );
+      add( "GRE tunnel", IntfReader( root, Catalogue::greTunnels ) );
       add( "access list", AccessListReader( root ) );
       add( "access table", AccessTableReader( root ) );
-      add( "MPLS route", PublishedReader<LabelKey>( root, "counter/mplsLfib" ) );
-      add( "multicast route", PublishedReader<RouteKey>( root, "counter/ipv4Mcast" ) );
-      add( "tunnel", PublishedReader<TunnelKey>( root, "counter/tunnel" ) );
-      add( "policy",
-         PublishedReader<PolicyKey>(
-            root, "srTePolicy/policyCounterTable/policyCounter", "srTePolicy/policyCounterTable/policySnapshot" ) );
-      add( "decap group", PublishedReader<AddressKey>( root, "counter/decapGroup" ) );
-      add( "VXLAN endpoint", PublishedReader<AddressKey, 6>( root, "counter/vtepDecap" ) );
-      add( "IP in", IpReader( root, "counter/ip/IpIngress", "counter/mplsInterfaceIngress" ) );
-      add( "IP in by VLAN", IpReader( root, "counter/ip/IpVsiIngress", "counter/mplsInterfaceIngress", true ) );
-      add( "IP out", IpReader( root, "counter/ip/IpEgress" ) );
+      add( "MPLS route", PublishedReader( root, Catalogue::mplsRoutes ) );
+      add( "multicast route", PublishedReader( root, Catalogue::multicastRoutes, route ) );
+      add( "tunnel", PublishedReader( root, Catalogue::tunnels, tunnel ) );
+      add( "policy", PublishedReader( root, Catalogue::policies ) );
+      add( "decap group", PublishedReader( root, Catalogue::decapGroups ) );
+      add( "VXLAN endpoint", PublishedReader( root, Catalogue::vteps ) );
+      add( "IP in", IpReader( root, Catalogue::ipIn, IpReader::ports ) );
+      add( "IP in by VLAN", IpReader( root, Catalogue::ipRoutedIn, IpReader::routed ) );
+      add( "IP out", IpReader( root, Catalogue::ipOut, IpReader::all ) );
       add( "congestion marks", MarkReader( root ) );
       add( "sampled flow", FlowReader( root ) );
       add( "sampling accelerator", AcceleratorReader( root ) );

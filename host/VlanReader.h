@@ -1,15 +1,14 @@
 #pragma once
 
-#include "host/PairReader.h"
+#include "host/Shown.h"
 
 class VlanReader {
  public:
-   explicit VlanReader( std::string const & root )
-      : counters_( root, "bridging/vlan/counter/vlanCounter", "bridging/vlan/counterSnapshot/vlanCounterSnapshot" ) {}
+   explicit VlanReader( std::string const & root ) : counters_( root, Catalogue::vlans ) {}
 
    Shown read() {
       Shown vlans;
-      counters_.for_each( [ & ]( std::uint16_t vlan, Record const & now, Record const & then ) {
+      counters_.for_each( [ & ]( std::uint16_t vlan, auto const & now, auto const & then ) {
          vlans[ std::to_string( vlan ) ] = { now.inPackets - then.inPackets, now.inBytes - then.inBytes,
             now.outPackets - then.outPackets, now.outBytes - then.outBytes };
       } );
@@ -17,12 +16,5 @@ class VlanReader {
    }
 
  private:
-   struct Record { // the chips count all packets of a VLAN as unicast ones
-      std::uint16_t vlan;
-      std::uint64_t inBytes, inPackets, inMulticast, inBroadcast, outBytes, outPackets, outMulticast, outBroadcast;
-
-      bool operator==( Record const & ) const = default;
-   };
-
-   PairReader<std::uint16_t, Record> counters_;
+   Catalogue::PairReader<std::uint16_t, Catalogue::Vlan> counters_;
 };

@@ -21,6 +21,8 @@ struct IpFlowKey {
    U16 dstPort = 0;
    U8 ipProtocol = 0;
 
+   void trim() {} // it is looked up in other agents' tables as it was told
+
    VEK_VALUE( IpFlowKey, srcAddr, dstAddr, srcPort, dstPort, ipProtocol );
 };
 

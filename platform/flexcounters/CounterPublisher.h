@@ -1,14 +1,14 @@
 #pragma once
 // The counts of one feature, by whatever it counts, as the command line and other agents read them. They are there
 // between setupCounterMemory() and cleanupCounterMemory(); what comes at other times is dropped. A feature's publisher
-// is one line, with a table that plinx/Published.h lists for others:
+// is one line, with a table that plinx/Catalogue.h lists for others:
 //
-//    CounterPublisher<Mpls::RouteKey> helper_{ Published::mplsRoutes };
+//    CounterPublisher<Mpls::RouteKey> helper_{ Catalogue::mplsRoutes };
 
 #include "flexcounters/CounterPair.h"
 #include "flexcounters/Tables.h"
 #include "nelto/IntfId.h"
-#include "plinx/Published.h"
+#include "plinx/Catalogue.h"
 
 namespace Uxo::FlexCounter {
 
@@ -26,11 +26,9 @@ class CounterPublisher final : public PublishedCounters {
    using Entry = FlexCounters::CounterEntry<Key, Counts>;
 
    template<class K, class R>
-   explicit CounterPublisher( Published::Pair<K, R> const & its, U32 size = 0 )
+   explicit CounterPublisher( Catalogue::Pair<K, R> const & its, U32 size = 0 )
       : CounterPublisher( its.totals, its.snapshots, size ) {
-      static_assert( sizeof( K ) == sizeof( Key ) && sizeof( R ) == sizeof( Entry )
-            && offsetof( R, counts ) == offsetof( Entry, counts ),
-         "Others read another layout" );
+      static_assert( Catalogue::isAlike<Key, K> && Catalogue::isAlike<Entry, R> );
    }
 
    // The files are path/current and path/snapshot.

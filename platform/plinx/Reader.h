@@ -1,11 +1,11 @@
 #pragma once
 // Reads the shared tables and arrays from any process while their owner writes them. This header stands alone.
-// plinx/Published.h lists what the counters agent publishes.
+// plinx/Catalogue.h lists what the counters agent publishes.
 //
-//    Plinx::TableReader<Published::Intf, Published::Port> ports( "/dev/shm/kora", Published::ports.path );
-//    if( std::optional<Published::Port> const port = ports.lookup( "Ethernet1" ) )
+//    Plinx::TableReader<Catalogue::Intf, Catalogue::Port> ports( "/dev/shm/kora", Catalogue::ports.path );
+//    if( std::optional<Catalogue::Port> const port = ports.lookup( "Ethernet1" ) )
 //       …
-//    ports.for_each( []( Published::Port const & port ) { … } );
+//    ports.for_each( []( Catalogue::Port const & port ) { … } );
 //
 // How it works:
 //  - A table is a file of records in numbered slots with a hash index over them. A record's first member is its

@@ -19,8 +19,7 @@ namespace Counters {
 using Bridging::VlanId;
 
 VlanCountersSm::VlanCountersSm( Vek::Ptr<Keldo::EntityManager const> const & entities, Helper helper )
-   : CounterPoller(
-      { "bridging/vlan/counter/vlanCounter", "bridging/vlan/counterSnapshot/vlanCounterSnapshot", 4094 },
+   : CounterPoller( Catalogue::vlans, 4094,
       entities->getEntity<Bridging::VlanCountersCliReq const>( "bridging/vlan/clireq" ), std::move( helper ) ),
      config_( entities->getEntity<Bridging::Config const>( "bridging/config" ), this,
         { { Bridging::Config::vlanAttr, &VlanCountersSm::handleObject } } ) {

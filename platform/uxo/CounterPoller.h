@@ -16,6 +16,7 @@
 #include "flexcounters/RateClock.h"
 #include "interface/Interfaces.h"
 #include "keldo/Keldo.h"
+#include "plinx/Catalogue.h"
 #include "uxo/Helpers.h"
 #include "uxo/Uxo.h"
 #include "vek/Loop.h"
@@ -87,21 +88,18 @@ class CounterPoller : public Vek::Entity {
    void end() { counters_.eraseAll(); } // nobody is counted any more
 
  protected:
-   struct Tables { // files, and room for so many at first
-      Vek::String totals;
-      Vek::String snapshots;
-      U32 size;
-   };
-
    using Counts = std::array<U64, fields>;
 
    bool isPublished( Key const & key ) const { return counters_.total( key ).has_value(); }
 
-   CounterPoller( Tables const & tables, Vek::Ptr<Requests const> const & requests, Helper helper )
-      : counters_( tables.totals, tables.snapshots, tables.size ),
+   template<class K, class R>
+   CounterPoller( Catalogue::Pair<K, R> const & tables, U32 size, Vek::Ptr<Requests const> const & requests,
+      Helper helper ) // with room for so many at first
+      : counters_( tables.totals, tables.snapshots, size ),
         helper_( std::move( helper ) ),
         requests_( requests, this, { { Requests::clearCountersRequestAttr, &CounterPoller::handleRequest } } ) {
-      served_.writerIs( tables.snapshots + "Served" );
+      static_assert( Catalogue::isAlike<Key, K> && Catalogue::isAlike<Record, R> );
+      served_.writerIs( Vek::String( tables.snapshots ) + "Served" );
       served_.resize( 1 );
    }
 
@@ -178,7 +176,7 @@ class VlanCountersSm : public CounterPoller<Bridging::VlanId, Plinx::Bridging::V
 struct IntfPaths {
    char const * config;
    char const * status;
-   char const * counter; // of both tables
+   Catalogue::Pair<Catalogue::Intf, Catalogue::IntfCounts> counters;
 };
 
 // Interfaces of one kind, with their rates. Each comes with its status, and goes with it, unless somebody knows that it is
@@ -193,9 +191,8 @@ class IntfCountersSm : public CounterPoller<Nelto::IntfId, Plinx::Interface::Int
 
    IntfCountersSm( Vek::Ptr<Keldo::EntityManager const> const & entities, IntfPaths const & paths, U32 size,
       Helper helper, IsKnown isKnown = {} )
-      : CounterPoller( { Vek::String( paths.counter ) + "/current/counter",
-                          Vek::String( paths.counter ) + "/snapshot/counterSnapshot", size },
-         entities->getEntity<HwCliConfig const>( "hardware/uxo/cliconfig" ), std::move( helper ) ),
+      : CounterPoller( paths.counters, size, entities->getEntity<HwCliConfig const>( "hardware/uxo/cliconfig" ),
+         std::move( helper ) ),
         rateClock_( entities, [ this ] { handleObjects(); } ),
         configDir_( entities->getEntity<Interface::IntfConfigDir const>( paths.config ) ),
         globalConfig_( entities->getEntity<Interface::GlobalIntfConfig const>( "interface/config/global" ) ),

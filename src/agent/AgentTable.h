@@ -112,12 +112,12 @@ NEED(  pfcWatchdogConfig,            Hardware::Kora::PfcWatchdogConfig,         
 LOCAL( intfConfigDir, Interface::AllEthPhyIntfConfigDir, "AllEthPhyIntfConfigDir", "interface/config/eth/phy/all" )
 LOCAL( intfStatusDir, Interface::AllEthPhyIntfStatusDir, "AllEthPhyIntfStatusDir", "interface/status/eth/phy/all" )
 
-TABLE( intfAclDropCountersDir,       Plinx::Interface::AllDropCounterDir,                 "counter",            128, "interface/status/counter/acldrop/KoraCounters" )
-TABLE( internalDropStatus,           Uxo::Counters::InternalDrop::Status,                 "internalDrop",       128, "hardware/counter/internalDrop/" + name() )
-TABLE( flowTrendStatus,              Uxo::Counters::FlowTrendMonitor::Status,             "flowTrend",          128, "hardware/counter/flowTrendMonitor" )
-TABLE( ipsecEngineDebugCounter,      KoraLibCounters::IpsecEngineDebugCounter,            "ipsecEngineCounter", 128, "hardware/kora/fap/counters/ipsec" )
-TABLE( ireEventorCounterTable,       KoraCounters::IreEventorCounterTable,                "ireEventorCounter",  128, "hardware/kora/counter/ireEventorCounter/current" )
-TABLE( fapIngressBwCounters,         Hardware::Kora::FapIngressBwCounter,                 "ingressBwCounter",   192, "hardware/kora/fap/ingressBwCounters" )
+TABLE( intfAclDropCountersDir,       Plinx::Interface::AllDropCounterDir,                 "counter",            128, Catalogue::denied.folder() )
+TABLE( internalDropStatus,           Uxo::Counters::InternalDrop::Status,                 "internalDrop",       128, Catalogue::drops.folder() )
+TABLE( flowTrendStatus,              Uxo::Counters::FlowTrendMonitor::Status,             "flowTrend",          128, Catalogue::trends.folder() )
+TABLE( ipsecEngineDebugCounter,      KoraLibCounters::IpsecEngineDebugCounter,            "ipsecEngineCounter", 128, Catalogue::ipsec.folder() )
+TABLE( ireEventorCounterTable,       KoraCounters::IreEventorCounterTable,                "ireEventorCounter",  128, Catalogue::samples.folder() )
+TABLE( fapIngressBwCounters,         Hardware::Kora::FapIngressBwCounter,                 "ingressBwCounter",   192, Catalogue::cores.folder() )
 
 SHARED( fapInfoDir,                  Uxo::Counters::FapInfoDir )
 SHARED( intfDiscardCounters,         IntfDiscardCountersAccessor )

@@ -6,7 +6,7 @@
 // How to add a feature. There are two kinds; agent/CreateFeatureSms.cpp makes each by one line.
 //
 // A published one adds each count to a table that others read; flex/MplsLfibCounterControlSm shows all of it:
-//    CounterPublisher<Key> helper_{ "counter/name" };                  // the tables, by any key
+//    CounterPublisher<Key> helper_{ Catalogue::things };               // the tables, by any key
 //    KeyMap<Table> const keyMap_;                                      // what an address stands for, if others tell
 //    constructor:      isPublished( helper_ ); handleInitialized( { id... } );
 //    updateCounters(): auto const & its = hints( fap, counterHwAddr ); // which spare the tables a search

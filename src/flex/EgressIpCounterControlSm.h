@@ -29,7 +29,7 @@ class EgressIpCounterControlSm : public FlexCounterControlSm {
    Vek::Ptr<Bridging::HwEnabled> const bridgingHwEnabled_;
    Vek::Watch<KnownIntfs const> const knownIntfs_;
    Vek::Ptr<Uxo::HwEgressEncapInfoTable const> const egressEncapInfo_;
-   IpFlexCounters ipFlexCounters_{ "counter/ip/" + stringValue( FlexCounters::IpEgress_ ) };
+   IpFlexCounters ipFlexCounters_{ Catalogue::ipOut };
 };
 
 } // namespace KoraCounters

@@ -44,9 +44,9 @@ class IpCounterControlSm : public FlexCounterControlSm {
    Vek::Ptr<VlanCommonCountersHelper> const commonCountersHelper_;
    Vek::Ptr<Bridging::HwEnabled> const bridgingHwEnabled_;
    Vek::Watch<KnownIntfs const> const knownIntfs_;
-   IpFlexCounters ipFlexCounters_{ "counter/ip/" + stringValue( FlexCounters::IpIngress_ ) };
-   IpFlexCounters l3IpFlexCounters_{ "counter/ip/" + stringValue( FlexCounters::IpVsiIngress_ ) };
-   CounterPublisher<Nelto::IntfId> mplsInterfaceIngressCounters_{ "counter/mplsInterfaceIngress" };
+   IpFlexCounters ipFlexCounters_{ Catalogue::ipIn };
+   IpFlexCounters l3IpFlexCounters_{ Catalogue::ipRoutedIn };
+   CounterPublisher<Nelto::IntfId> mplsInterfaceIngressCounters_{ Catalogue::mplsIn };
    PortIntfs const portIntfs_{ commonSmInfo()->koraStatus() };
 };
 

@@ -24,7 +24,7 @@ class MplsLfibCounterControlSm : public FlexCounterControlSm {
    void handleCounterTableReset();
    void handleClearCountersOnLabelStackRequest( Nelto::BoundedMplsLabelStack const & labelStack );
 
-   CounterPublisher<Mpls::RouteKey> helper_{ "counter/mplsLfib" };
+   CounterPublisher<Mpls::RouteKey> helper_{ Catalogue::mplsRoutes };
    KeyMap<Hardware::Kora::LfibCounterHwKeyMapTable> const counterKeyMap_;
    Vek::Ptr<CounterTableReset> const counterTableResetStatus_;
    Vek::Watch<CounterTableReset const> const counterTableResetConfig_;

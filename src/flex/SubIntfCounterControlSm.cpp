@@ -86,8 +86,8 @@ void SubIntfCounterControlSm::updateHwEnabled() {
 Vek::Ptr<Uxo::SubIntfCountersSm> SubIntfCounterControlSm::pollerFactory() {
    return Vek::make<Uxo::SubIntfCountersSm>(
       commonSmInfo()->entityManager(),
-      Uxo::IntfPaths{ "interface/config/subintf", "interface/status/subintf", "interface/counter/subintf" },
-      numIntfs(), [ this ]( Nelto::IntfId const & intfId ) { return intfStats( intfId ); },
+      Uxo::IntfPaths{ "interface/config/subintf", "interface/status/subintf", Catalogue::subIntfs }, numIntfs(),
+      [ this ]( Nelto::IntfId const & intfId ) { return intfStats( intfId ); },
       [ this ]( Nelto::IntfId const & intfId ) { return knownIntfs_->intfHas( intfId ); } );
 }
 

@@ -63,7 +63,7 @@ void SviCounterControlSm::updateHwEnabled() {
 
 Vek::Ptr<UxoCounters::SviCountersSm> SviCounterControlSm::pollerFactory() {
    return Vek::make<UxoCounters::SviCountersSm>( commonSmInfo()->entityManager(),
-      Uxo::IntfPaths{ "interface/config/eth/vlan", "interface/status/eth/vlan", "interface/counter/svi" }, numIntfs(),
+      Uxo::IntfPaths{ "interface/config/eth/vlan", "interface/status/eth/vlan", Catalogue::vlanIntfs }, numIntfs(),
       [ this ]( Nelto::IntfId const & intfId ) { return intfStats( intfId ); } );
 }
 

@@ -31,7 +31,7 @@ class VlanTcCounterControlSm : public FlexCounterControlSm {
    void handleL3Index( Nelto::IntfId const & intfId );
 
    Vek::Ptr<VlanCommonCountersHelper> const commonCountersHelper_;
-   CounterPublisher<VlanTcKey> vlanTcCountersHelper_{ "counter/vlanTc" };
+   CounterPublisher<VlanTcKey> vlanTcCountersHelper_{ Catalogue::trafficClasses };
    Vek::Watch<KnownIntfs const> const knownIntfs_;
 };
 

@@ -70,7 +70,7 @@ class EgressEcnCounterControlSm : public FlexCounterControlSm {
    void handlePortMapVersion();
    void doCleanEcnCounters( Vek::String const & sliceId );
 
-   EcnCountersHelper ecnCounters_{ "counter/ecn", 24576 };
+   EcnCountersHelper ecnCounters_{ Catalogue::congestionMarks, 24576 };
    Vek::Ptr<VoqCounters::Status> const ecnCounterStatus_;
    Vek::Ptr<TrafficClassMapping const> const trafficClassMapping_;
    std::map<Hardware::Kora::FapRevMajor, FapRevEcnCounterData> fapRevEcnCounterData_;

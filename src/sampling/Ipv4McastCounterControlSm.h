@@ -30,7 +30,7 @@ class Ipv4McastCounterControlSm : public FlexCounterControlSm {
    void deleteCounterEntry( CounterIndex counterKey );
    void handleClearCountersOnMrouteRequest( CounterIndex const & counterKey );
 
-   CounterPublisher<CounterIndex> mrouteCounters_{ "counter/ipv4Mcast" };
+   CounterPublisher<CounterIndex> mrouteCounters_{ Catalogue::multicastRoutes };
    Vek::Ptr<FlexCounters::RateCounterTable> const rateCounterTable_;
    std::unordered_map<CounterIndex, FlexCounters::PacketsAndOctets> rated_; // the totals that the rates include
    Vek::Seconds ratesTime_ = 0;

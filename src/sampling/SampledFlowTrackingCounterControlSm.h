@@ -39,7 +39,7 @@ class SampledFlowTrackingCounterControlSm : public FlexCounterControlSm {
    void clearCounters( Vek::String const & ) override {}
    void handleHoFlow( FlowTracking::IpFlowKey const & flowKey ) { counterKeyMap_.handleListed( flowKey ); }
 
-   CounterPublisher<FlowTracking::IpFlowKey, FlowCounts> flowCounters_{ "counter/sampledFlowTracking", 16384 };
+   CounterPublisher<FlowTracking::IpFlowKey, FlowCounts> flowCounters_{ Catalogue::sampledFlows, 16384 };
    F64 now_ = 0; // UTC, while counts are told; then 0
    KeyMapFollower<Hardware::Kora::SampFlowTrackCounterHwKeyMapTable> counterKeyMap_;
    Vek::Watch<HoFlowStatus const> const hoFlowStatus_;

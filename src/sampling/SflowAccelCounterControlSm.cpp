@@ -21,7 +21,7 @@ namespace {
 Vek::Trace trace( "SflowAccelCounterControlSm" );
 
 constexpr char const * lastReadPath = "flexCounters/counterTable/SflowAccel";
-constexpr char const * countersPath = "hardware/sflowAccel/counters";
+Vek::String const countersPath = Catalogue::accelerators.folder();
 constexpr char const * datagramsPath = "KoraCounters/sflowAccelDatagrams";
 
 // Datagrams are counted by the chips' eventors. Off: each sample makes one.

@@ -23,7 +23,7 @@ class DecapGroupCounterControlSm : public FlexCounterControlSm {
    void clearCounters( Vek::String const & intfName ) override;
    void handleClearCountersRequest( Nelto::IpGenAddr const & decapIp );
 
-   CounterPublisher<Nelto::IpGenAddr> decapGroupCounters_{ "counter/decapGroup" };
+   CounterPublisher<Nelto::IpGenAddr> decapGroupCounters_{ Catalogue::decapGroups };
    KeyMapMirror<Hardware::Kora::DecapGroupCounterHwKeyMapTable> counterKeyMap_;
    Vek::Watch<ClearConfig const> const countersClearConfig_;
 };

@@ -36,9 +36,8 @@ class EgressTunnelCounterControlSm : public FlexCounterControlSm {
    void clearTunnels( SrTePolicy::PolicyKey const & policyKey );
    void handleClearCountersOnVtepRequest( Nelto::IpGenAddr const & vtep );
 
-   CounterPublisher<CounterIndex> tunnelCounters_{ "counter/tunnel" };
-   CounterPublisher<SrTePolicy::PolicyKey> policyCounters_{ "srTePolicy/policyCounterTable/policyCounter",
-      "srTePolicy/policyCounterTable/policySnapshot", 128 };
+   CounterPublisher<CounterIndex> tunnelCounters_{ Catalogue::tunnels };
+   CounterPublisher<SrTePolicy::PolicyKey> policyCounters_{ Catalogue::policies, 128 };
    TunnelCounterKeys counterKeys_;
    Vek::Ptr<SrTePolicy::TunnelIdToPolicyKey const> const tunnelIdToPolicyKey_;
    Vek::Watch<SrTePolicy::PolicyKeyToIdMap const> const policyKeyToIdMap_;

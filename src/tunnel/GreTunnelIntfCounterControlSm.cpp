@@ -66,8 +66,7 @@ void GreTunnelIntfCounterControlSm::updateCounters(
 Vek::Ptr<UxoCounters::GreTunnelIntfCountersSm> GreTunnelIntfCounterControlSm::pollerFactory() {
    auto const routing = entity<Routing::Hardware::Status const>( "routing/hardware/status" );
    return Vek::make<UxoCounters::GreTunnelIntfCountersSm>( commonSmInfo()->entityManager(),
-      Uxo::IntfPaths{
-         "interface/config/tunnel/intf", "interface/status/tunnel/intf", "interface/counter/tunnel/fastpath" },
+      Uxo::IntfPaths{ "interface/config/tunnel/intf", "interface/status/tunnel/intf", Catalogue::greTunnels },
       routing ? routing->numTunnelIntfs() : 0, [ this ]( IntfId const & intfId ) { return intfStats( intfId ); } );
 }
 

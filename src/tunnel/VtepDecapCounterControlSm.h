@@ -72,7 +72,7 @@ class VtepDecapCounterControlSm : public FlexCounterControlSm {
    bool vtepExists( Nelto::IpGenAddr const & vtep ) const;
    void removeStaleCounters();
 
-   CounterPublisher<Nelto::IpGenAddr, VtepDecapCounts> vtepCounters_{ "counter/vtepDecap" };
+   CounterPublisher<Nelto::IpGenAddr, VtepDecapCounts> vtepCounters_{ Catalogue::vteps };
    KeyMapFollower<Hardware::Kora::VtepDecapCounterHwKeyMapTable> counterKeyMap_;
    std::map<Nelto::IntfId, Vek::Watch<VxlanHwStatus const>> vxlanHwStatus_;
    Vek::Watch<VxlanHwStatusDir const> const vxlanHwStatusDir_;

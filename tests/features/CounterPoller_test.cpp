@@ -120,7 +120,7 @@ TEST( IntfCounters, haveRatesOfWhatIsNew ) {
    status->intfStatusIs( "Vlan7", Vek::make<Interface::IntfStatus>() );
    std::optional<U64> packets;
    auto const sm = Vek::make<UxoCounters::SviCountersSm>( entities,
-      Uxo::IntfPaths{ "interface/config/eth/vlan", "interface/status/eth/vlan", "interface/counter/svi" }, 16,
+      Uxo::IntfPaths{ "interface/config/eth/vlan", "interface/status/eth/vlan", Catalogue::vlanIntfs }, 16,
       [ & ]( Nelto::IntfId const & ) {
          return packets ? std::optional( IntfStatistics{ .counter = { *packets } } ) : std::nullopt;
       } );

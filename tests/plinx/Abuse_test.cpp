@@ -1,6 +1,7 @@
 // What the agent makes of files that others have removed, cut off, damaged or left half written, and of times when there
 // is no room or no descriptor for its own.
 
+#include "features/Routing.h"
 #include "flexcounters/CounterPair.h"
 #include "flexcounters/Tables.h"
 #include "plinx/Mount.h"
@@ -110,6 +111,21 @@ TEST_F( Abuse, aKeyThatComesBackDuringAWalkIsMetOnce ) {
    } );
    EXPECT_EQ( met.count( 1 ), 1 );
    EXPECT_EQ( met.count( 10 ), 1 );
+}
+
+TEST_F( Abuse, onlyWhatCountsOfAKeyIsRead ) {
+   using Route = FlexCounters::CounterEntry<U64, Mpls::RouteKey>;
+   using End = FlexCounters::CounterEntry<U64, Nelto::IpGenAddr>;
+   Plinx::Map<U64, Route> routes, others;
+   routes.writerIs( "routes", 1 );
+   routes.is( { 1, { { 2, { 100, 200, 300 } } } } );
+   others.readerIs( "routes" );
+   Plinx::Map<U64, End> ends, otherEnds;
+   ends.writerIs( "ends", 1 );
+   ends.is( { 1, { Nelto::IpGenAddr::ipv4, { 10, 0, 0, 1, 99 } } } );
+   otherEnds.readerIs( "ends" );
+   EXPECT_EQ( others.lookup( 1 )->counts, ( Mpls::RouteKey{ { 2, { 100, 200 } } } ) );
+   EXPECT_EQ( otherEnds.begin()->counts, Nelto::IpGenAddr::parse( "10.0.0.1" ) );
 }
 
 TEST_F( Abuse, nothingAndAnotherRecordAreNoEmptyTable ) {

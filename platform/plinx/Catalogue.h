@@ -2,8 +2,8 @@
 // The tables that the counters agent publishes: path, key and record of each. Any process may use them, with no more of
 // the agent than this header and plinx/Reader.h:
 //
-//    Published::PairReader vlans( "/dev/shm/kora", Published::vlans );
-//    vlans.for_each( []( std::uint16_t vlan, Published::Vlan const & total, Published::Vlan const & snapshot ) {
+//    Catalogue::PairReader vlans( "/dev/shm/kora", Catalogue::vlans );
+//    vlans.for_each( []( std::uint16_t vlan, Catalogue::Vlan const & total, Catalogue::Vlan const & snapshot ) {
 //       std::cout << vlan << ": " << total.inPackets - snapshot.inPackets << " packets came in\n";
 //    } );
 //
@@ -11,14 +11,14 @@
 // at the last clear. What has been counted since then is the difference, which wraps like all counts; neither table means
 // anything alone.
 //
-// Records have the layout of the agent's own, which CounterPublisher and src/agent/Published.cpp compare when it is built.
+// Records have the layout of the agent's own, which src/agent/CatalogueLayouts.cpp compares when it is built.
 // Keys with gaps between their members (rules, flows, queues, drops) are found by walks only, not by look-ups.
 
 #include "plinx/Reader.h"
 
 #include <cstdio>
 
-namespace Published {
+namespace Catalogue {
 
 template<class K, class R>
 struct Table {
@@ -26,6 +26,8 @@ struct Table {
    using Record = R;
 
    char const * path;
+
+   std::string folder() const { return std::string( path, std::string_view( path ).rfind( '/' ) ); }
 };
 
 template<class K, class R>
@@ -36,6 +38,10 @@ struct Pair {
    char const * totals;
    char const * snapshots;
 };
+
+// For the agent: whether its own type may stand in for one of these.
+template<class Ours, class Theirs>
+constexpr bool isAlike = sizeof( Ours ) == sizeof( Theirs ) && alignof( Ours ) == alignof( Theirs );
 
 using Intf = Plinx::Text<32>; // an interface's name
 
@@ -160,6 +166,13 @@ struct VtepCounts { // of what came out of a VXLAN tunnel
 
 constexpr EntryPair<Labels> mplsRoutes{ "counter/mplsLfib/current", "counter/mplsLfib/snapshot" };
 constexpr EntryPair<std::uint64_t> multicastRoutes{ "counter/ipv4Mcast/current", "counter/ipv4Mcast/snapshot" };
+struct Rate { // a second
+   std::uint64_t route;
+   double packets, bytes;
+};
+
+constexpr Table<std::uint64_t, Rate> multicastRates{ "counter/ipv4Mcast/rate/rate" };
+
 constexpr EntryPair<std::uint64_t> tunnels{ "counter/tunnel/current", "counter/tunnel/snapshot" };
 constexpr EntryPair<Policy> policies{ "srTePolicy/policyCounterTable/policyCounter",
    "srTePolicy/policyCounterTable/policySnapshot" };
@@ -194,6 +207,113 @@ struct Accelerator {          // of samples
 
 constexpr std::uint16_t allAccelerators = 0xfffe;
 constexpr Table<std::uint16_t, Accelerator> accelerators{ "hardware/sflowAccel/counters/fpgaCounter" };
+
+// ---- Queues ----
+
+struct QueueCounts {
+   std::uint64_t packets, bytes, droppedPackets, droppedBytes;
+
+   bool operator==( QueueCounts const & ) const = default;
+};
+
+// The counts of a port's queue lie in a row, at `index`, in an array for each chip; the last one has those of chips that
+// are gone. Their sum counts. Who reads them looks whether the version in the snapshots' table is even before, and the same
+// after: it changes when they are cleared or move.
+template<class K>
+struct QueuePlace {
+   K key;
+   std::uint32_t index, version;
+
+   bool operator==( QueuePlace const & ) const = default;
+};
+
+struct QueueIn {
+   std::uint16_t core;
+   Intf intf;
+   std::uint8_t trafficClass;
+
+   auto operator<=>( QueueIn const & ) const = default;
+};
+
+struct QueueOut {
+   std::uint16_t chip, core; // chip 0x7ff: any
+   Intf intf;
+   std::uint8_t trafficClasses, dropPrecedences; // a bit for each
+   std::uint32_t multicast;
+
+   auto operator<=>( QueueOut const & ) const = default;
+};
+
+constexpr Pair<QueueIn, QueuePlace<QueueIn>> queuesIn{
+   "flexCounter/table/IngressVoq/all/current/ingressVoqCountersMap",
+   "flexCounter/table/IngressVoq/all/snapshot/ingressVoqCountersMap"
+};
+constexpr Pair<QueueOut, QueuePlace<QueueOut>> queuesOut{
+   "flexCounter/table/EgressQueue/all/current/egressQueueCountersMap",
+   "flexCounter/table/EgressQueue/all/snapshot/egressQueueCountersMap"
+};
+
+// Of "IngressVoq" or "EgressQueue", "current" or "snapshot".
+inline std::string queueCounts( char const * when, unsigned chip, char const * feature ) {
+   char path[ 80 ];
+   std::snprintf( path, sizeof path, "%s-fap%02u-%s/queueCounter", when, chip, feature );
+   return path;
+}
+
+struct PortChannelQueue { // that leaves
+   Intf intf;
+   std::uint8_t trafficClasses;
+   std::uint32_t multicast;
+
+   auto operator<=>( PortChannelQueue const & ) const = default;
+};
+
+using PortChannelOut = Entry<PortChannelQueue, QueueCounts>;
+
+constexpr EntryPair<IntfClass, QueueCounts> portChannelQueuesIn{
+   "Lag/QueueCounter/currentTable/IngressVoq/ingressVoqCountersEntry",
+   "Lag/QueueCounter/snapshotTable/IngressVoq/ingressVoqCountersEntry"
+};
+constexpr EntryPair<PortChannelQueue, QueueCounts> portChannelQueuesOut{
+   "Lag/QueueCounter/currentTable/EgressQueue/egressQueueCountersEntry",
+   "Lag/QueueCounter/snapshotTable/EgressQueue/egressQueueCountersEntry"
+};
+
+struct LongestQueue { // the last maximum that a chip told
+   std::uint16_t chip, core;
+   std::uint32_t queue;
+
+   auto operator<=>( LongestQueue const & ) const = default;
+};
+
+struct QueueLength {
+   LongestQueue key;
+   std::uint32_t length;
+   std::uint64_t microseconds; // when
+};
+
+constexpr Table<LongestQueue, QueueLength> longestQueues{ "flexCounter/table/MaxQueueSize/all/current/entry" };
+
+struct TransmitQueues { // of a port; 0 to 7 unicast, 8 to 15 multicast
+   struct Queue {
+      std::uint8_t isMulticast;
+      std::uint64_t bytes, packets, droppedBytes, droppedPackets;
+   };
+
+   struct Rates { // a second
+      double bytes, packets, droppedBytes, droppedPackets;
+   };
+
+   Intf intf;
+   std::uint64_t droppedPackets, droppedBytes;
+   double rateTime;
+   std::uint64_t hasQueue; // a bit for each
+   std::array<Queue, 17> queue;
+   std::uint64_t hasRates;
+   std::array<Rates, 17> rates;
+};
+
+constexpr Table<Intf, TransmitQueues> transmitQueues{ "counters/queue/KoraCounters/current/intfQueueCounter" };
 
 // ---- Access lists ----
 
@@ -262,6 +382,21 @@ struct Samples { // packets that a chip sent for sampling
    std::uint64_t packets;
 };
 
+struct Ipsec { // packets that went through a chip's IPsec engine
+   std::uint32_t chip;
+   std::uint64_t packets;
+};
+
+constexpr Table<std::uint32_t, Ipsec> ipsec{ "hardware/kora/fap/counters/ipsec/ipsecEngineCounter" };
+
+struct Trend { // packets of the last poll through all ports of a kind
+   Plinx::Text<32> name;
+   std::uint32_t index, chipType;
+   std::uint64_t inPackets, outPackets;
+};
+
+constexpr Table<Plinx::Text<32>, Trend> trends{ "hardware/counter/flowTrendMonitor/flowTrend" };
+
 constexpr Table<std::uint16_t, Samples> samples{
    "hardware/kora/counter/ireEventorCounter/current/ireEventorCounter"
 };
@@ -291,8 +426,11 @@ class PairReader {
       return std::nullopt;
    }
 
+   // f( key, total, snapshot ). Raises Ilvon::Exception when the table has records of another layout.
    template<class F>
-   void for_each( F const & f ) { // f( key, total, snapshot )
+   void for_each( F const & f ) {
+      if( found() == Plinx::Found::another )
+         throw Ilvon::Exception( "Records of another layout" );
       std::vector<K> keys;
       totals_.for_each( [ & ]( R const & total ) { keys.push_back( Plinx::Table<K, R>::keyOf( total ) ); } );
       for( K const & key : keys )
@@ -307,4 +445,4 @@ class PairReader {
    Plinx::TableReader<K, R> snapshots_;
 };
 
-} // namespace Published
+} // namespace Catalogue

@@ -1,0 +1,31 @@
+#pragma once
+// What people are shown of published counts.
+
+#include "plinx/Catalogue.h"
+
+#include <map>
+
+using Numbers = std::vector<std::uint64_t>;   // one a column
+using Shown = std::map<std::string, Numbers>; // by object
+
+// What has been counted since the last clear, of counts that are all numbers.
+template<class Counts>
+Numbers sinceClear( Counts const & total, Counts const & snapshot ) {
+   constexpr std::size_t size = sizeof( Counts ) / sizeof( std::uint64_t );
+   auto const now = std::bit_cast<std::array<std::uint64_t, size>>( total );
+   auto const then = std::bit_cast<std::array<std::uint64_t, size>>( snapshot );
+   Numbers numbers;
+   for( std::size_t i = 0; i != size; ++i )
+      numbers.push_back( now[ i ] - then[ i ] );
+   return numbers;
+}
+
+inline void add( Numbers & row, std::size_t column, Numbers const & numbers ) { // as many columns as it takes
+   row.resize( std::max( row.size(), column + numbers.size() ) );
+   for( std::size_t i = 0; i != numbers.size(); ++i )
+      row[ column + i ] += numbers[ i ];
+}
+
+inline void leaveOutZeros( Shown & shown ) {
+   std::erase_if( shown, []( auto const & its ) { return its.second == Numbers( its.second.size() ); } );
+}
