@@ -95,8 +95,8 @@ class Map : public Storage {
       return removed;
    }
 
-   // The record itself, null when absent, to be changed in place: no other process reads it until commit(). Holds
-   // until a record is added. One at a time: of several, a writer that dies loses all but the last.
+   // The record itself, null when absent, to be changed in place: others read it as it was until commit(). Holds until
+   // a record is added. One at a time: of several, a writer that dies loses all but the last.
    R * entry( K const & key, Hint const & hint = {} ) {
       U32 const slot = slotOf( key, hint );
       if( slot == table_.none )
@@ -105,7 +105,14 @@ class Map : public Storage {
       return table_.record( slot );
    }
 
-   // The same without commit(), and quicker, for a table that nobody else reads as long as its writer lives. The next
+   // Until the record is changed or removed, whoever looks for it waits, for a moment at most. If its writer dies first,
+   // it has gone.
+   void hold( K const & key ) {
+      if( entry( key ) )
+         table_->saved = 0;
+   }
+
+   // Like entry() without commit(), and quicker, for a table that nobody else reads as long as its writer lives. The next
    // one finds each field as it was before or after a change.
    R * ownEntry( K const & key, Hint const & hint = {} ) {
       U32 const slot = slotOf( key, hint );

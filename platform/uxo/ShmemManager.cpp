@@ -22,7 +22,7 @@ ShmemManager::ShmemManager( Vek::String const & path, U32 size, ShmemFileMode mo
    if( mode == keep_ && now().size == size && counts_.size() >= 2 * size )
       return;
    for( ShmemSnapshot const & snapshot : snapshots_ ) // whoever looks for one waits until it goes with its counts
-      snapshots_.entry( snapshot.name );
+      snapshots_.hold( snapshot.name );
    counts_.resize( 0 );
    if( !counts_.resize( 2 * size ) )
       size_ = 0;
