@@ -12,6 +12,7 @@
 #include "vek/Trace.h"
 
 #include <csignal>
+#include <sstream>
 
 namespace Sim {
 
@@ -23,6 +24,21 @@ namespace {
 constexpr Vek::Seconds chipRound = 0.1; // between two flushes of a chip's counter engines
 
 struct Killed {};
+
+bool dying = false; // an agent that was killed
+
+// TRACES="CrpsProgramSm=3 FifoDmaSm" shows those up to that level, or all, with the time on the switch.
+void showTraces( Vek::String const & wanted ) {
+   std::istringstream words( wanted );
+   for( Vek::String word; words >> word; ) {
+      std::size_t const end = std::min( word.find( '=' ), word.size() );
+      U32 const level = end == word.size() ? 9 : static_cast<U32>( std::atoi( word.c_str() + end + 1 ) );
+      Vek::Trace::maskIs( word.substr( 0, end ), ( 2u << level ) - 1 );
+   }
+   Vek::Trace::sinkIs( []( Vek::String const & name, U32 level, Vek::String const & text ) {
+      std::fprintf( stderr, "%.3f %s %u: %s\n", Vek::System::currentTime(), name.c_str(), level, text.c_str() );
+   } );
+}
 
 } // namespace
 
@@ -41,7 +57,11 @@ Switch::Switch( U32 slots, U32 fapsPerSlot )
         Vek::String( cellPath ) + "/hardware/schanAccel/lindel/coprocessor/chipaccel" ) ),
      timer_( Vek::activityManager().clock(), this, &Switch::handleTimer ) {
    Vek::System::timeIs( 1000 );
+   if( char const * const wanted = std::getenv( "TRACES" ) )
+      showTraces( wanted );
    copPortIs( this );
+   state_->lookedUp = [ this ](
+                         auto const & path, bool writes, auto & entity ) { handleLookUp( path, writes, entity ); };
 
    status_->maxFapsIs( slots * fapsPerSlot );
    status_->maxFapsInSystemIs( slots * fapsPerSlot );
@@ -329,6 +349,13 @@ void Switch::stop() {
    VekSharedMem::getEntityManager( state_ )->holdersEnded();
 }
 
+void Switch::handleLookUp( Vek::String const & path, bool writes, Vek::Ptr<Vek::Entity> & entity ) const {
+   VEK_ASSERT( !agent_ || state_->getMountGroup( agent_.get() )->has( path, writes ), "the agent hasn't mounted ",
+      path, writes ? " for writing" : "" );
+   if( hidden_.contains( path ) )
+      entity = Vek::make<Vek::Entity>();
+}
+
 void Switch::killAfter( U64 steps, Step kind ) {
    stepsLeft_ = steps;
    stepKind_ = kind;
@@ -345,6 +372,7 @@ bool Switch::kill( U64 accesses, Vek::Seconds duration ) {
 }
 
 void Switch::handleStep( Step kind ) {
+   VEK_ASSERT( !dying, "who dies in earnest runs no destructor: none may write, or reach for a chip" );
    if( kind != stepKind_ || stepsLeft_ == never || !live_
       || ( kind == writes && std::exchange( notItsOwn_, false ) ) )
       return;
@@ -352,6 +380,7 @@ void Switch::handleStep( Step kind ) {
       return;
    stepsLeft_ = never; // what is done on the way out is none of the agent's work
    leftBehind_ = root_.files();
+   dying = true;
    throw Killed();
 }
 
@@ -374,7 +403,10 @@ void Switch::work( std::function<void()> const & body ) {
       body();
    } catch( Killed const & ) {
       sigaction( SIGBUS, &before, nullptr );
+      Vek::afterWrite = [ this ] { handleStep( writes ); };
       stop();
+      Vek::afterWrite = nullptr;
+      dying = false;
       root_.filesAre( leftBehind_ );
       for( Traffic * const its : traffic_ )
          its->handleKilled();

@@ -12,7 +12,8 @@
 // the ports, the command line. Cards, ports and features may come and go while the agent runs.
 //
 //  - One switch at a time. Its clock is driven by hand and starts at the same moment, so that runs repeat.
-//  - The state database outlives the agents; so do the shared files, which go with the switch.
+//  - The state database outlives the agents; so do the shared files, which go with the switch. It gives an agent only
+//    what that has mounted, in the mode in which it has; asking for anything else ends the process.
 //  - What status() calls fixed may be set until the first start. So it is with the majors that cards may bring: those
 //    of the cards that are there by then, and those named to supports().
 //  - entity() gives all that has no call of its own here.
@@ -156,6 +157,9 @@ class Switch : private SchanAccel::CopPort {
       return state_->entityIs<T>( path );
    }
 
+   // The agent finds an entity of another type there, and everybody else the right one. Until it starts.
+   void hide( Vek::String const & path ) { hidden_.insert( path ); }
+
    template<class T>
    Vek::Ptr<T> table( Vek::String const & path ) const { // in shared memory, as another agent writes it
       return mountTable<T>( others_, path, VekPlinx::writer );
@@ -169,6 +173,7 @@ class Switch : private SchanAccel::CopPort {
 
    bool execute( SchanAccel::FapId fap, U32 const * command, U32 words, U32 * response, U32 responseWords ) override;
 
+   void handleLookUp( Vek::String const & path, bool writes, Vek::Ptr<Vek::Entity> & entity ) const;
    void makeSlot( U32 slot );
    void work( std::function<void()> const & body ); // the agent's
    void handleStep( Step kind );
@@ -188,6 +193,7 @@ class Switch : private SchanAccel::CopPort {
    Vek::Ptr<Hardware::Kora::SliceConfig> const sliceConfig_;
    Vek::Ptr<Hardware::Kora::CoprocessorAssociatedInfo> const copInfo_;
    Vek::Ptr<SchanAccel::CoprocessorStatusAttrLog> const cops_;
+   std::set<Vek::String> hidden_;
    std::map<U32, Card> cards_;
    std::vector<Traffic *> traffic_;
    std::map<Vek::String, U32> numbers_;

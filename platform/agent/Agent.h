@@ -34,6 +34,7 @@ class CAgent : public Vek::Entity {
    // An entity that no other agent writes. It stands among the mounted ones and goes by its path.
    Vek::Ptr<Vek::Entity> createLocalEntity(
       [[maybe_unused]] Vek::String const & name, Vek::Type const & type, Vek::String const & path ) {
+      entityManager()->getMountGroup( this )->localIs( path );
       return entityManager()->entityIs( path, type );
    }
 

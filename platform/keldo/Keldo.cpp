@@ -2,10 +2,13 @@
 
 #include "agent/Agent.h"
 #include "vek/Loop.h"
+#include "vek/Trace.h"
 
 namespace Keldo {
 
 namespace {
+
+Vek::Trace trace( "Keldo" );
 
 Vek::String relative( Vek::String const & path ) {
    return path.substr( std::min( path.find_first_not_of( '/' ), path.size() ) );
@@ -32,6 +35,15 @@ void MountGroup::doClose( bool, Vek::String const &, F64 ) {
       for( Mount const & mount : group->mounts_ )
          group->entityManager_->entityIs( mount.path, mount.type );
       group->statusIs( group->entityManager_->mountStatus() );
+   } );
+}
+
+bool MountGroup::has( Vek::String const & path, bool writes ) const {
+   Vek::String const its = relative( path );
+   return locals_.contains( path ) || std::any_of( mounts_.begin(), mounts_.end(), [ & ]( Mount const & mount ) {
+      Vek::String const top = relative( mount.path );
+      bool const below = mount.mode.find( 'i' ) != mount.mode.npos && its.starts_with( top + '/' );
+      return ( its == top || below ) && ( !writes || mount.mode.find( 'w' ) != mount.mode.npos );
    } );
 }
 
@@ -64,6 +76,11 @@ Vek::Ptr<Vek::Entity> EntityManager::entityIs( Vek::String const & path, Vek::Ty
    else
       entities_[ its ] = made;
    return made;
+}
+
+Vek::Ptr<Vek::Entity> EntityManager::another( Vek::String const & path, Vek::Type const & type ) {
+   VEK_TRACE( trace, 0, "What stands at ", path, " is no ", type.name );
+   return type.make( Place( path ).name );
 }
 
 Vek::Ptr<MountGroup> EntityManager::getMountGroup( AgentBase::CAgent * agent ) {

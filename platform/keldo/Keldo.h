@@ -6,8 +6,12 @@
 //  - "/a/b" and "a/b" are one path.
 //  - An entity stays the same object. Who comes first gets it empty, the others find it.
 //  - An entity at P/x is entry x of the Vek::Dir at P, if there is one, and its name is x.
+//  - An agent looks up mounted(), and never asks whether something is there.
 
 #include "vek/Dir.h"
+
+#include <functional>
+#include <set>
 
 namespace AgentBase {
 class CAgent;
@@ -37,13 +41,19 @@ class MountGroup : public Vek::Entity {
 
    void doMount( Mount const & mount ) { mounts_.push_back( mount ); }
 
+   // An entity of the agent's own beside them.
+   void localIs( Vek::String const & path ) { locals_.insert( path ); }
+
    void doClose( bool, Vek::String const &, F64 );
 
    std::vector<Mount> const & mounts() const { return mounts_; }
 
+   bool has( Vek::String const & path, bool writes ) const; // whether the agent has asked for it, also to write there
+
  private:
    Vek::Ptr<EntityManager> const entityManager_;
    std::vector<Mount> mounts_;
+   std::set<Vek::String> locals_;
 };
 
 class EntityManager : public Vek::Entity {
@@ -59,6 +69,21 @@ class EntityManager : public Vek::Entity {
    Vek::Ptr<T> getEntity( Vek::String const & path ) const { // null also for another type
       return getEntity( path ).cast<T>();
    }
+
+   // What an agent has mounted there. Where an entity of another type stands, it gets an empty one of its own, which
+   // nobody else sees: it costs the agent what it would have read there, and nothing more.
+   template<class T>
+   Vek::Ptr<T> mounted( Vek::String const & path ) {
+      using Its = std::remove_const_t<T>;
+      Vek::Ptr<Vek::Entity> entity = entityIs( path, Vek::type<Its>() );
+      if( lookedUp )
+         lookedUp( path, !std::is_const_v<T>, entity );
+      Vek::Ptr<Its> const its = entity.cast<Its>();
+      return its ? its : another( path, Vek::type<Its>() ).template cast<Its>();
+   }
+
+   // For simulations: is told what an agent looks up, and whether it may write there, and may show it something else.
+   std::function<void( Vek::String const & path, bool writes, Vek::Ptr<Vek::Entity> & entity )> lookedUp;
 
    // The entity at that path, whatever its type; a new one where there is none.
    Vek::Ptr<Vek::Entity> entityIs( Vek::String const & path, Vek::Type const & type );
@@ -79,6 +104,8 @@ class EntityManager : public Vek::Entity {
    Vek::Ptr<MountGroup> getMountGroup( AgentBase::CAgent * agent ); // the agent's one group
 
  private:
+   static Vek::Ptr<Vek::Entity> another( Vek::String const & path, Vek::Type const & type );
+
    std::map<Vek::String, Vek::Ptr<Vek::Entity>> entities_; // those outside of any Vek::Dir
    mutable Vek::Ptr<Vek::Entity> companion_;
 };

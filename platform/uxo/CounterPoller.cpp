@@ -18,19 +18,18 @@ namespace Counters {
 
 using Bridging::VlanId;
 
-VlanCountersSm::VlanCountersSm( Vek::Ptr<Keldo::EntityManager const> const & entities, Helper helper )
+VlanCountersSm::VlanCountersSm( Vek::Ptr<Keldo::EntityManager> const & entities, Helper helper )
    : CounterPoller( Catalogue::vlans, 4094,
-      entities->getEntity<Bridging::VlanCountersCliReq const>( "bridging/vlan/clireq" ), std::move( helper ) ),
-     config_( entities->getEntity<Bridging::Config const>( "bridging/config" ), this,
+      entities->mounted<Bridging::VlanCountersCliReq const>( "bridging/vlan/clireq" ), std::move( helper ) ),
+     config_( entities->mounted<Bridging::Config const>( "bridging/config" ), this,
         { { Bridging::Config::vlanAttr, &VlanCountersSm::handleObject } } ) {
    start();
 }
 
 std::vector<VlanId> VlanCountersSm::objects() const {
    std::vector<VlanId> vlanIds;
-   if( config_ )
-      for( VlanId const vlanId : config_->vlan() )
-         vlanIds.push_back( vlanId );
+   for( VlanId const vlanId : config_->vlan() )
+      vlanIds.push_back( vlanId );
    return vlanIds;
 }
 

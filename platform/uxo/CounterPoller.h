@@ -162,11 +162,11 @@ namespace Counters {
 class VlanCountersSm : public CounterPoller<Bridging::VlanId, Plinx::Bridging::VlanCounter,
                           &Plinx::Bridging::VlanCounter::vlanStats, 8, Bridging::VlanCountersCliReq> {
  public:
-   VlanCountersSm( Vek::Ptr<Keldo::EntityManager const> const & entities, Helper helper );
+   VlanCountersSm( Vek::Ptr<Keldo::EntityManager> const & entities, Helper helper );
 
  private:
    std::vector<Bridging::VlanId> objects() const override;
-   bool exists( Bridging::VlanId const & vlanId ) const override { return config_ && config_->vlanHas( vlanId ); }
+   bool exists( Bridging::VlanId const & vlanId ) const override { return config_->vlanHas( vlanId ); }
 
    Vek::Watch<Bridging::Config const> const config_;
 };
@@ -189,15 +189,15 @@ class IntfCountersSm : public CounterPoller<Nelto::IntfId, Plinx::Interface::Int
  public:
    using IsKnown = std::function<bool( Nelto::IntfId const & )>;
 
-   IntfCountersSm( Vek::Ptr<Keldo::EntityManager const> const & entities, IntfPaths const & paths, U32 size,
-      Helper helper, IsKnown isKnown = {} )
-      : CounterPoller( paths.counters, size, entities->getEntity<HwCliConfig const>( "hardware/uxo/cliconfig" ),
+   IntfCountersSm( Vek::Ptr<Keldo::EntityManager> const & entities, IntfPaths const & paths, U32 size, Helper helper,
+      IsKnown isKnown = {} )
+      : CounterPoller( paths.counters, size, entities->mounted<HwCliConfig const>( "hardware/uxo/cliconfig" ),
          std::move( helper ) ),
         rateClock_( entities, [ this ] { handleObjects(); } ),
-        configDir_( entities->getEntity<Interface::IntfConfigDir const>( paths.config ) ),
-        globalConfig_( entities->getEntity<Interface::GlobalIntfConfig const>( "interface/config/global" ) ),
+        configDir_( entities->mounted<Interface::IntfConfigDir const>( paths.config ) ),
+        globalConfig_( entities->mounted<Interface::GlobalIntfConfig const>( "interface/config/global" ) ),
         isKnown_( std::move( isKnown ) ),
-        statusDir_( entities->getEntity<StatusDir const>( paths.status ), this,
+        statusDir_( entities->mounted<StatusDir const>( paths.status ), this,
            { { StatusDir::intfStatusAttr, &IntfCountersSm::handleObject } } ) {
       start();
    }
@@ -205,15 +205,13 @@ class IntfCountersSm : public CounterPoller<Nelto::IntfId, Plinx::Interface::Int
  private:
    std::vector<Nelto::IntfId> objects() const override {
       std::vector<Nelto::IntfId> intfIds;
-      if( statusDir_ )
-         for( auto const & [ intfId, status ] : statusDir_->intfStatus() )
-            intfIds.push_back( intfId );
+      for( auto const & [ intfId, status ] : statusDir_->intfStatus() )
+         intfIds.push_back( intfId );
       return intfIds;
    }
 
    bool exists( Nelto::IntfId const & intfId ) const override {
-      return ( statusDir_ && statusDir_->intfStatusHas( intfId ) )
-         || ( isKnown_ && isPublished( intfId ) && isKnown_( intfId ) );
+      return statusDir_->intfStatusHas( intfId ) || ( isKnown_ && isPublished( intfId ) && isKnown_( intfId ) );
    }
 
    void finish( Plinx::Interface::IntfCounter & total, Plinx::Interface::IntfCounter const & before,
@@ -223,8 +221,7 @@ class IntfCountersSm : public CounterPoller<Nelto::IntfId, Plinx::Interface::Int
       };
       total.statistics.timestamp = Vek::System::currentTime();
       total.rates = Interface::updateIntfMovingAverages( before.rates, { .counter = counted }, rateClock_.time(),
-         loadInterval( configDir_ ? configDir_->intfConfig( total.intfId ) : nullptr ), loadInterval( globalConfig_ ),
-         rateClock_.since() );
+         loadInterval( configDir_->intfConfig( total.intfId ) ), loadInterval( globalConfig_ ), rateClock_.since() );
    }
 
    FlexCounter::RateClock const rateClock_;

@@ -23,19 +23,17 @@ UxoL3IntfSm::UxoL3IntfSm( Vek::Ptr<Bridging::Config const> const & bridgingConfi
      bridgingConfig_( bridgingConfig, this, { { Bridging::Config::internalVlanAttr, &UxoL3IntfSm::handleIntf } } ),
      vlanIntfStatusDir_(
         vlanIntfStatusDir, this, { { Interface::VlanIntfStatusDir::intfStatusAttr, &UxoL3IntfSm::handleIntf } } ) {
-   if( bridgingConfig )
-      for( auto const & [ intfId, vlanId ] : bridgingConfig->internalVlan() )
-         handleIntf( intfId );
-   if( vlanIntfStatusDir )
-      for( auto const & [ intfId, status ] : vlanIntfStatusDir->intfStatus() )
-         handleIntf( intfId );
+   for( auto const & [ intfId, vlanId ] : bridgingConfig->internalVlan() )
+      handleIntf( intfId );
+   for( auto const & [ intfId, status ] : vlanIntfStatusDir->intfStatus() )
+      handleIntf( intfId );
 }
 
 void UxoL3IntfSm::handleIntf( Nelto::IntfId const & intfId ) {
    UxoL3Intf::L3Id l3Id = 0;
-   if( bridgingConfig_ && bridgingConfig_->internalVlanHas( intfId ) )
+   if( bridgingConfig_->internalVlanHas( intfId ) )
       l3Id = bridgingConfig_->internalVlan( intfId );
-   else if( vlanIntfStatusDir_ && vlanIntfStatusDir_->intfStatusHas( intfId ) )
+   else if( vlanIntfStatusDir_->intfStatusHas( intfId ) )
       l3Id = Nelto::VlanIntfId::vlanId( intfId );
    table_->l3IdIs( intfId, l3Id );
 }

@@ -2,9 +2,7 @@
 // that matter to him (CounterAgent.h declares the attributes, CounterAgent.cpp requests the mounts, fetches them and
 // takes all down).
 //
-//    MOUNT( attribute, type, mode, path )   held in the attribute once the mounts are complete; null, and the agent does
-//                                           without it, when an entity of another type stands there
-//    NEED( attribute, type, mode, path )    the same, but without it the agent can't work
+//    MOUNT( attribute, type, mode, path )   held in the attribute once the mounts are complete; never null
 //    VIEW( type, mode, path )               in the agent's view of the database, held by nobody or by features
 //    LOCAL( attribute, type, name, path )   an entity that the agent adds to its own view
 //    TABLE( attribute, type, collection, size, path )   a shared-memory table that the agent writes
@@ -15,9 +13,6 @@
 
 #ifndef MOUNT
 #define MOUNT( attribute, type, mode, path )
-#endif
-#ifndef NEED
-#define NEED( attribute, type, mode, path ) MOUNT( attribute, type, mode, path )
 #endif
 #ifndef VIEW
 #define VIEW( type, mode, path )
@@ -36,78 +31,78 @@
 #endif
 
 // clang-format off
-NEED(  sliceConfig,                  Hardware::Kora::SliceConfig const,                   "r",  "hardware/kora/system/config/slice" )
+MOUNT( sliceConfig,                  Hardware::Kora::SliceConfig const,                   "r",  "hardware/kora/system/config/slice" )
 VIEW(                                Vek::Dir,                                            "ri", "hardware/kora/fap/config/fru/fap" )
 VIEW(                                Vek::Dir,                                            "ri", "hardware/kora/fe/config/fru/fe" )
-NEED(  koraStatus,                   Hardware::Kora::Status const,                        "r",  "hardware/kora/system/status/kora" )
+MOUNT( koraStatus,                   Hardware::Kora::Status const,                        "r",  "hardware/kora/system/status/kora" )
 MOUNT( koraCliConfig,                Hardware::Kora::CliConfig const,                     "r",  "hardware/kora/system/config/cli" )
-NEED(  koraCliReqConfig,             Hardware::Kora::CliReqConfig const,                  "r",  "hardware/kora/system/config/clireq" )
+MOUNT( koraCliReqConfig,             Hardware::Kora::CliReqConfig const,                  "r",  "hardware/kora/system/config/clireq" )
 MOUNT( clearEgressMlagCountersRequest, Hardware::Kora::ClearEgressMlagCountersRequest const, "r", "hardware/kora/counter/clear/request/egress/mlag" )
 VIEW(                                Hardware::Kora::FruConfig,                           "r",  "hardware/kora/system/config/fru" )
-NEED(  tmMapping,                    KoraTm::TmMapping const,                             "r",  "hardware/kora/tm/mapping" )
+MOUNT( tmMapping,                    KoraTm::TmMapping const,                             "r",  "hardware/kora/tm/mapping" )
 MOUNT( koraLagStatus,                Hardware::KoraLag::Status const,                     "r",  "hardware/kora/lag/koraLagStatus" )
-NEED(  mirrorRateLimitStatus,        Hardware::Kora::MirrorRateLimitStatus const,         "r",  "hardware/kora/mirror/rateLimit/status" )
-NEED(  debugConfig,                  Uxo::Counters::Config,                               "w",  "hardware/kora/counter/debug/config" )
-NEED(  snapshotCliConfig,            Uxo::Counters::CliConfigSnapshot const,              "r",  "hardware/kora/counter/debug/cli/snapshot" )
-NEED(  debugCliConfig,               Uxo::Counters::CliConfig const,                      "r",  "hardware/kora/counter/debug/cli/config" )
-NEED(  debugStatus,                  Uxo::Counters::Status,                               "w",  "hardware/kora/counter/debug/status" )
+MOUNT( mirrorRateLimitStatus,        Hardware::Kora::MirrorRateLimitStatus const,         "r",  "hardware/kora/mirror/rateLimit/status" )
+MOUNT( debugConfig,                  Uxo::Counters::Config,                               "w",  "hardware/kora/counter/debug/config" )
+MOUNT( snapshotCliConfig,            Uxo::Counters::CliConfigSnapshot const,              "r",  "hardware/kora/counter/debug/cli/snapshot" )
+MOUNT( debugCliConfig,               Uxo::Counters::CliConfig const,                      "r",  "hardware/kora/counter/debug/cli/config" )
+MOUNT( debugStatus,                  Uxo::Counters::Status,                               "w",  "hardware/kora/counter/debug/status" )
 MOUNT( debugDescriptor,              KoraCounters::FapDescriptorDir,                      "w",  "hardware/kora/counter/debug/descriptor" )
-NEED(  ecnCounterStatus,             KoraCounters::VoqCounters::Status,                   "w",  "hardware/kora/counter/ecn/status" )
-NEED(  intfConfig,                   Uxo::Counters::CliConfig const,                      "r",  "counter/global/intfconfig" )
-NEED(  intfStatus,                   Hardware::Kora::Counters::Status,                    "w",  "hardware/kora/counter/intf/status" )
-NEED(  clearCountersStatus,          KoraCounters::ClearCountersStatus,                   "w",  "hardware/kora/counter/clear/status" )
-NEED(  voqConfig,                    KoraCounters::VoqCounters::Config const,             "r",  "hardware/kora/counter/voq/config" )
-NEED(  voqStatus,                    KoraCounters::VoqCounters::Status,                   "w",  "hardware/kora/counter/voq/status" )
-NEED(  trafficClassMapping,          KoraCounters::TrafficClassMapping,                   "w",  "hardware/kora/counter/trafficClassMapping" )
+MOUNT( ecnCounterStatus,             KoraCounters::VoqCounters::Status,                   "w",  "hardware/kora/counter/ecn/status" )
+MOUNT( intfConfig,                   Uxo::Counters::CliConfig const,                      "r",  "counter/global/intfconfig" )
+MOUNT( intfStatus,                   Hardware::Kora::Counters::Status,                    "w",  "hardware/kora/counter/intf/status" )
+MOUNT( clearCountersStatus,          KoraCounters::ClearCountersStatus,                   "w",  "hardware/kora/counter/clear/status" )
+MOUNT( voqConfig,                    KoraCounters::VoqCounters::Config const,             "r",  "hardware/kora/counter/voq/config" )
+MOUNT( voqStatus,                    KoraCounters::VoqCounters::Status,                   "w",  "hardware/kora/counter/voq/status" )
+MOUNT( trafficClassMapping,          KoraCounters::TrafficClassMapping,                   "w",  "hardware/kora/counter/trafficClassMapping" )
 MOUNT( groupFeatureConfigDir,        Vek::Dir const,                                      "ri", "hardware/kora/counter/groupFeature/config" )
 MOUNT( groupFeatureStatus,           KoraCounters::GroupFeatureStatus,                    "w",  "hardware/kora/counter/groupFeature/status" )
 MOUNT( coprocessorStatusAttrLog,     SchanAccel::CoprocessorStatusAttrLog const,          "r",  "/hardware/schanAccel/lindel/coprocessor/chipaccel" )
 MOUNT( coprocessorAssociatedInfo,    Hardware::Kora::CoprocessorAssociatedInfo const,     "r",  "hardware/kora/system/status/coprocessorInfo" )
 VIEW(                                Vek::Dir,                                            "ri", "/hardware/kora/fap/status" )
 VIEW(                                Hardware::PciDeviceStatusDir,                        "r",  "/hardware/pciDeviceStatusDir" )
-NEED(  counterEngineStatusDirKoraCounters, Vek::Dir,                                      "wi", "hardware/kora/crps/KoraCounters" )
-NEED(  counterEngineStatusDirKoraFap, Vek::Dir,                                           "ri", "hardware/kora/crps/KoraFap" )
-NEED(  counterEngineStatus,          Hardware::Kora::CounterEngineStatus,                 "w",  "hardware/kora/system/counter/status" )
-NEED(  counterEngineHwConfig,        Hardware::Kora::CounterHwConfig,                     "w",  "hardware/kora/system/counter/config" )
-NEED(  fcFeatureConfigAgentRequestBaseDir, Vek::Dir const,                                "ri", "flexCounter/featureConfigDir" )
-NEED(  fcFeatureConfigKoraCountersRequestDir, Uxo::FlexCounter::FeatureConfigDir,         "w",  "flexCounter/featureConfigDir/koraCounters" )
-NEED(  fcFeatureStatusDir,           Vek::Dir,                                            "wi", "flexCounter/featureStatusDir" )
+MOUNT( counterEngineStatusDirKoraCounters, Vek::Dir,                                      "wi", "hardware/kora/crps/KoraCounters" )
+MOUNT( counterEngineStatusDirKoraFap, Vek::Dir const,                                     "ri", "hardware/kora/crps/KoraFap" )
+MOUNT( counterEngineStatus,          Hardware::Kora::CounterEngineStatus,                 "w",  "hardware/kora/system/counter/status" )
+MOUNT( counterEngineHwConfig,        Hardware::Kora::CounterHwConfig,                     "w",  "hardware/kora/system/counter/config" )
+MOUNT( fcFeatureConfigAgentRequestBaseDir, Vek::Dir const,                                "ri", "flexCounter/featureConfigDir" )
+MOUNT( fcFeatureConfigKoraCountersRequestDir, Uxo::FlexCounter::FeatureConfigDir,         "w",  "flexCounter/featureConfigDir/koraCounters" )
+MOUNT( fcFeatureStatusDir,           Vek::Dir,                                            "wi", "flexCounter/featureStatusDir" )
 MOUNT( flexCounterAgentConfigDir,    Vek::Dir,                                            "wi", "flexCounter/agent/configDir" )
 MOUNT( flexCounterAgentStatusDir,    Uxo::FlexCounterAgent::StatusDir,                    "w",  "/flexCounter/agent/statusDir" )
-NEED(  counterEnginePollStatus,      Hardware::Kora::CounterEnginePollStatus,             "w",  "hardware/kora/system/counter/pollStatus" )
+MOUNT( counterEnginePollStatus,      Hardware::Kora::CounterEnginePollStatus,             "w",  "hardware/kora/system/counter/pollStatus" )
 MOUNT( fapInterruptStatus,           Kora::Interrupts::KoraInterruptStatus const,         "r",  "hardware/kora/interrupt/fap" )
 VIEW(                                Vek::Dir,                                            "ri", "hardware/kora/sliceInterrupt" )
 MOUNT( intfHwCapability,             Interface::Hardware::Capability const,               "r",  "interface/hardware/capability" )
-NEED(  ethLagIntfConfigDir,          Interface::EthLagIntfConfigDir const,                "r",  "interface/config/eth/lag" )
+MOUNT( ethLagIntfConfigDir,          Interface::EthLagIntfConfigDir const,                "r",  "interface/config/eth/lag" )
 MOUNT( lagConfig,                    Lag::Config const,                                   "r",  "lag/config" )
 VIEW(                                Vek::Dir,                                            "ri", "lag/input/config" )
-NEED(  ethIntfCounterWriterStatus,   Interface::EthIntfCounterWriterStatus,               "wc", "interface/ethIntfCounter/writerStatus/KoraCounters" )
+MOUNT( ethIntfCounterWriterStatus,   Interface::EthIntfCounterWriterStatus,               "wc", "interface/ethIntfCounter/writerStatus/KoraCounters" )
 MOUNT( queueCounterWriterConfig,     Interface::QueueCounter::WriterConfig,               "wc", "/interface/queueCounter/writerConfigDir/KoraCounters" )
 MOUNT( ethIntfStatusDir,             Interface::EthIntfStatusDir const,                   "r",  "interface/status/eth/intf" )
 MOUNT( vlanIntfStatusDir,            Interface::VlanIntfStatusDir const,                  "r",  "interface/status/eth/vlan" )
-NEED(  globalIntfConfig,             Interface::GlobalIntfConfig const,                   "r",  "interface/config/global" )
+MOUNT( globalIntfConfig,             Interface::GlobalIntfConfig const,                   "r",  "interface/config/global" )
 VIEW(                                Interface::SubIntfConfigDir,                         "r",  "interface/config/subintf" )
 VIEW(                                Interface::SubIntfStatusDir,                         "r",  "interface/status/subintf" )
-NEED(  qosStatus,                    Qos::Status const,                                   "r",  "qos/status" )
+MOUNT( qosStatus,                    Qos::Status const,                                   "r",  "qos/status" )
 MOUNT( qosHwStatus,                  Qos::HwStatus const,                                 "r",  "qos/hardware/status/global" )
-NEED(  qosHwCounter,                 Qos::HwCounter,                                      "w",  "qos/hardware/counter" )
+MOUNT( qosHwCounter,                 Qos::HwCounter,                                      "w",  "qos/hardware/counter" )
 MOUNT( qosSliceHwStatusDir,          Vek::Dir const,                                      "ri", "/qos/hardware/status/slice" )
 MOUNT( internalDropCliConfig,        Uxo::Counters::InternalDrop::CliConfig const,        "r",  "hardware/counter/internalDrop/config/cli" )
 MOUNT( internalDropSharedConfig,     Uxo::Counters::InternalDrop::SharedConfig const,     "r",  "hardware/counter/internalDrop/config/shared" )
 MOUNT( flowTrendSharedConfig,        Uxo::Counters::FlowTrendMonitor::SharedConfig const, "r",  "hardware/counter/flowTrendMonitor/config/shared" )
 MOUNT( macsecStatus,                 Macsec::Status const,                                "r",  "macsec/status" )
 MOUNT( bridgingConfig,               Bridging::Config const,                              "r",  "bridging/config" )
-NEED(  hwCapabilities,               Bridging::HwCapabilities const,                      "r",  "bridging/hwcapabilities" )
+MOUNT( hwCapabilities,               Bridging::HwCapabilities const,                      "r",  "bridging/hwcapabilities" )
 VIEW(                                Bridging::VlanCountersCliReq,                        "r",  "bridging/vlan/clireq" )
 MOUNT( capacityConfig,               UxoCapacity::TableThreshold const,                   "r",  "hardware/capacity/config" )
 MOUNT( capacityStatus,               Vek::Dir const,                                      "ri", "hardware/capacity/status" )
-NEED(  bridgingHwEnabled,            Bridging::HwEnabled,                                 "w",  "bridging/hwenabled" )
-NEED(  uxoHwConfig,                  Uxo::HwConfig const,                                 "r",  "hardware/uxo/config" )
+MOUNT( bridgingHwEnabled,            Bridging::HwEnabled,                                 "w",  "bridging/hwenabled" )
+MOUNT( uxoHwConfig,                  Uxo::HwConfig const,                                 "r",  "hardware/uxo/config" )
 VIEW(                                Uxo::HwCliConfig,                                    "r",  "hardware/uxo/cliconfig" )
 MOUNT( lemCounter,                   Hardware::Kora::L3Counters::LemCounter,               "w",  "hardware/kora/l3/counter/lem" )
 MOUNT( aclDropConfig,                Interface::AclDropConfig,                            "wc", "interface/aclDropCounter/aclDropConfigDir/KoraCounters" )
-NEED(  pfcConfig,                    Pfc::Config const,                                   "r",  "dcb/pfc/config" )
-NEED(  pfcWatchdogConfig,            Hardware::Kora::PfcWatchdogConfig,                   "w",  "hardware/kora/pfcWatchdog/config" )
+MOUNT( pfcConfig,                    Pfc::Config const,                                   "r",  "dcb/pfc/config" )
+MOUNT( pfcWatchdogConfig,            Hardware::Kora::PfcWatchdogConfig,                   "w",  "hardware/kora/pfcWatchdog/config" )
 
 LOCAL( intfConfigDir, Interface::AllEthPhyIntfConfigDir, "AllEthPhyIntfConfigDir", "interface/config/eth/phy/all" )
 LOCAL( intfStatusDir, Interface::AllEthPhyIntfStatusDir, "AllEthPhyIntfStatusDir", "interface/status/eth/phy/all" )
@@ -187,7 +182,6 @@ MADE( specialStatusPopulateSm,       SpecialStatusPopulateSm )
 // clang-format on
 
 #undef MOUNT
-#undef NEED
 #undef VIEW
 #undef LOCAL
 #undef TABLE

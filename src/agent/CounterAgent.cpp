@@ -38,7 +38,7 @@ void Agent::doMountsComplete( Keldo::MountStatus status, Vek::Ptr<Keldo::EntityM
    clearCountersRequestIs();
    groupSizeInfoIs();
    createCommonSmInfo( entities );
-   setSystemLimits( entities->getEntity<Hardware::Kora::FruConfig const>( "hardware/kora/system/config/fru" ) );
+   setSystemLimits( entities->mounted<Hardware::Kora::FruConfig const>( "hardware/kora/system/config/fru" ) );
    setUpWriters();
    mountTables( entities );
    populateIntfCounterRegs();
@@ -49,22 +49,9 @@ void Agent::doMountsComplete( Keldo::MountStatus status, Vek::Ptr<Keldo::EntityM
    doCreateSms();
 }
 
-namespace {
-
-template<class T>
-Vek::Ptr<T> needed( Keldo::EntityManager const & entities, Vek::String const & path ) {
-   Vek::Ptr<T> const entity = entities.getEntity<T>( path );
-   if( !entity )
-      VEK_FATAL( "Not what this agent knows at that path: ", path, " should be ", Vek::typeName<T>() );
-   return entity;
-}
-
-} // namespace
-
 void Agent::fetchMounts( Vek::Ptr<Keldo::EntityManager> const & entities ) {
-#define MOUNT( attribute, Type, mode, path ) attribute##Is( entities->getEntity<Type>( mountPath( path ) ) );
-#define NEED( attribute, Type, mode, path ) attribute##Is( needed<Type>( *entities, mountPath( path ) ) );
-#define LOCAL( attribute, Type, name, path ) attribute##Is( needed<Type const>( *entities, path ) );
+#define MOUNT( attribute, Type, mode, path ) attribute##Is( entities->mounted<Type>( mountPath( path ) ) );
+#define LOCAL( attribute, Type, name, path ) attribute##Is( entities->mounted<Type const>( path ) );
 #include "agent/AgentTable.h"
 }
 
@@ -88,25 +75,19 @@ void Agent::setSystemLimits( Vek::Ptr<Hardware::Kora::FruConfig const> const & f
 }
 
 void Agent::setUpWriters() {
-   if( auto const & queues = queueCounterWriterConfig() ) {
-      queues->writerMountNameIs( "KoraCounters" );
-      queues->numUnicastQueuesIs( 8 );
-      queues->numMulticastQueuesIs( 8 );
-   }
-   if( aclDropConfig() )
-      aclDropConfig()->writerMountNameIs( "KoraCounters" );
+   queueCounterWriterConfig()->writerMountNameIs( "KoraCounters" );
+   queueCounterWriterConfig()->numUnicastQueuesIs( 8 );
+   queueCounterWriterConfig()->numMulticastQueuesIs( 8 );
+   aclDropConfig()->writerMountNameIs( "KoraCounters" );
 }
 
 void Agent::mountTables( Vek::Ptr<Keldo::EntityManager> const & entities ) {
    U32 const intfs = koraStatus()->intfTableSize();
-   if( auto const & writer = ethIntfCounterWriterStatus() )
-      allEthIntfCountersIs(
-         Interface::EthIntfCounterMountHelper( shmemEm() ).doMountWrite( writer->name(), "current", intfs ) );
-
-   if( auto const & writer = queueCounterWriterConfig() )
-      allIntfQueueCountersIs( mountTable<Interface::QueueCounter::AllIntfQueueCounters>( entities,
-         "counters/queue/" + writer->writerMountName() + "/current", VekPlinx::writer,
-         { "intfQueueCounter", intfs } ) );
+   allEthIntfCountersIs( Interface::EthIntfCounterMountHelper( shmemEm() )
+                            .doMountWrite( ethIntfCounterWriterStatus()->name(), "current", intfs ) );
+   allIntfQueueCountersIs( mountTable<Interface::QueueCounter::AllIntfQueueCounters>( entities,
+      "counters/queue/" + queueCounterWriterConfig()->writerMountName() + "/current", VekPlinx::writer,
+      { "intfQueueCounter", intfs } ) );
 #define TABLE( attribute, Type, collection, size, path )                                                             \
    attribute##Is( mountTable<Type>( entities, path, VekPlinx::writer, { collection, size } ) );
 #include "agent/AgentTable.h"

@@ -66,9 +66,8 @@ void Agent::doCreateSms() {
       Hardware::Kora::CrpsCounters::crpsAllocationInfoFactory() );
    Vek::Ptr<CounterEngineAccessor const> const counters = accessor;
    intfDiscardCountersSmIs( intfStatusDir(), intfDiscardCounters(), counters );
-   if( allIntfQueueCounters() )
-      intfQueueCountersSmIs( intfStatusDir(), intfQueueCounters(), counters, intfConfigDir(), globalIntfConfig(),
-         counterEnginePollStatus() );
+   intfQueueCountersSmIs( intfStatusDir(), intfQueueCounters(), counters, intfConfigDir(), globalIntfConfig(),
+      counterEnginePollStatus() );
    counterEngineSmIs( koraStatus(), sliceConfig(), voqConfig(), voqStatus(), counterEngineStatus(),
       counterEnginePollStatus(), accessor, entryHandler,
       Vek::Ptr<Vek::Dir const>( counterEngineStatusDirKoraCounters() ) );
@@ -102,15 +101,11 @@ void Agent::doCreateSms() {
 
    tableCapacitySmIs( capacityConfig(), capacityStatus() );
    intfAclDropCountersHelperIs( "platformHelper", counters );
-   if( aclDropConfig() )
-      intfAclDropCountersSmIs(
-         intfStatusDir(), intfAclDropCountersDir(), intfAclDropCountersHelper(), aclDropConfig() );
+   intfAclDropCountersSmIs( intfStatusDir(), intfAclDropCountersDir(), intfAclDropCountersHelper(), aclDropConfig() );
    clearCountersSmIs( koraCliReqConfig(), clearCountersRequest(), clearCountersStatus() );
 }
 
 void Agent::createDebugCounters() {
-   if( !debugDescriptor() )
-      return;
    externalDebugCounterAccessorIs();
    externalDebugCounterSmIs( fapInfoDir(), externalDebugCounterAccessor(), entityManager() );
    specialDebugCountersIs();

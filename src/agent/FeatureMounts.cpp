@@ -2,7 +2,7 @@
 
 #include "agent/AgentTrace.h"
 #include "agent/AgentTypes.h"
-#include "env/Env.h"
+#include "flex/SubIntfCounterControlSm.h"
 
 namespace KoraCounters {
 
@@ -34,7 +34,7 @@ void doFlexCounterFeatureMounts( Vek::Ptr<Keldo::MountGroup> const & mounts ) {
       { "interface/config/eth/vlan",                          type<Interface::VlanIntfConfigDir>(),               "r" },
       { "interface/status/eth/vlan",                          type<Interface::VlanIntfStatusDir>(),               "r" },
       // sub-interfaces: who knows those of pseudowires
-      getToggleState( "MplsEvpnVpwsP25", "Yalo.json", true )
+      SubIntfCounterControlSm::hasServiceTypes()
          ? Keldo::Mount{ "interface/external/serviceType/winner", type<YaloExt::ServiceIntfTypeWinner>(),         "r" }
          : Keldo::Mount{ "pseudowire/agent/subintf",          type<Interface::SubIntfPwStatus>(),                 "r" },
       // decap groups

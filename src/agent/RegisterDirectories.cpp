@@ -24,24 +24,22 @@ void Agent::populateIntfCounterRegs() {
 }
 
 void Agent::populateDescriptors() {
-   if( debugDescriptor() )
-      counterPopulateHelperIs(
-         debugDescriptor(), Hardware::Kora::supportedFapRevMajors( koraStatus(), Hardware::Kora::fapTypeUnknown_ ) );
+   counterPopulateHelperIs(
+      debugDescriptor(), Hardware::Kora::supportedFapRevMajors( koraStatus(), Hardware::Kora::fapTypeUnknown_ ) );
 }
 
 void Agent::computeDmaSize() {
    VEK_TRACE( agentTrace, 8, "Agent::computeDmaSize" );
    // Words that the reads of all debug registers of a chip take; the greediest revision decides.
    U32 descWords = 0;
-   if( debugDescriptor() )
-      for( auto const & [ revision, descriptors ] : debugDescriptor()->desc() ) {
-         VEK_TRACE( agentTrace, 8, "Fap revision has ", descriptors->descDir()->descriptorCount(), " descriptors" );
-         U32 words = 0;
-         for( auto const & [ index, descriptor ] : descriptors->descDir()->descriptor() )
-            if( !descriptor->isExternal() )
-               words += ( descriptor->widthInWords() + 9u ) & ~1u; // an even number of data words, and 8 around them
-         descWords = std::max( descWords, words );
-      }
+   for( auto const & [ revision, descriptors ] : debugDescriptor()->desc() ) {
+      VEK_TRACE( agentTrace, 8, "Fap revision has ", descriptors->descDir()->descriptorCount(), " descriptors" );
+      U32 words = 0;
+      for( auto const & [ index, descriptor ] : descriptors->descDir()->descriptor() )
+         if( !descriptor->isExternal() )
+            words += ( descriptor->widthInWords() + 9u ) & ~1u; // an even number of data words, and 8 around them
+      descWords = std::max( descWords, words );
+   }
 
    U32 intfWords = 0;
    for( auto const & [ revision, info ] : intfCounterRegDir()->fapRegInfo() ) {

@@ -110,8 +110,8 @@ class FlexCounterControlSm : public Vek::Entity {
    Vek::Ptr<FlexCounterCommonSmInfo> const & commonSmInfo() const { return commonSmInfo_; }
 
    template<class T>
-   Vek::Ptr<T> entity( Vek::String const & path ) const { // null when absent or of another type
-      return commonSmInfo_->entityManager()->getEntity<T>( path );
+   Vek::Ptr<T> entity( Vek::String const & path ) const { // that is mounted for features
+      return commonSmInfo_->entityManager()->mounted<T>( path );
    }
 
    Vek::Trace const & featureTrace() const { return trace_; }

@@ -10,10 +10,10 @@ KnownIntfs::KnownIntfs(
    Vek::Ptr<FlexCounterCommonSmInfo const> const & common, Vek::Ptr<UxoL3Intf::Table const> const & uxoL3IntfTable )
    : ethIntfStatusDir_(
       common->ethIntfStatusDir(), this, { { EthIntfStatusDir::intfStatusAttr, &KnownIntfs::handleIntf } } ),
-     subIntfStatusDir_( common->entityManager()->getEntity<SubIntfStatusDir const>( "interface/status/subintf" ),
-        this, { { SubIntfStatusDir::intfStatusAttr, &KnownIntfs::handleIntf } } ),
+     subIntfStatusDir_( common->entityManager()->mounted<SubIntfStatusDir const>( "interface/status/subintf" ), this,
+        { { SubIntfStatusDir::intfStatusAttr, &KnownIntfs::handleIntf } } ),
      uxoL3IntfTable_( uxoL3IntfTable, this, { { UxoL3Intf::Table::intfL3IdAttr, &KnownIntfs::handleIntf } } ),
-     bridgingConfig_( common->entityManager()->getEntity<Bridging::Config const>( "bridging/config" ), this,
+     bridgingConfig_( common->entityManager()->mounted<Bridging::Config const>( "bridging/config" ), this,
         { { Bridging::Config::vlanAttr, &KnownIntfs::handleVlan } } ) {
    VEK_ASSERT( uxoL3IntfTable_ );
    vlanIntfs_.writerIs( "KoraCounters/vlanIntfs" );
@@ -24,20 +24,18 @@ KnownIntfs::KnownIntfs(
    };
    if( ethIntfStatusDir_ )
       addAll( ethIntfStatusDir_->intfStatus() );
-   if( subIntfStatusDir_ )
-      addAll( subIntfStatusDir_->intfStatus() );
+   addAll( subIntfStatusDir_->intfStatus() );
    addAll( uxoL3IntfTable_->intfL3Id() );
    for( U32 vlan = 0; vlan != vlanIntfs_.size(); ++vlan )
       if( IntfId const intfId = vlanIntfs_[ vlan ]; intfId != IntfId() && !intfHas( intfId ) )
          vlanIntfs_.is( vlan, {} ); // gone while there was no agent
-   if( bridgingConfig_ )
-      for( Bridging::VlanId const vlanId : bridgingConfig_->vlan() )
-         handleVlan( vlanId );
+   for( Bridging::VlanId const vlanId : bridgingConfig_->vlan() )
+      handleVlan( vlanId );
 }
 
 bool KnownIntfs::isThere( IntfId const & intfId ) const {
    if( ( ethIntfStatusDir_ && ethIntfStatusDir_->intfStatusHas( intfId ) )
-      || ( subIntfStatusDir_ && subIntfStatusDir_->intfStatusHas( intfId ) ) )
+      || subIntfStatusDir_->intfStatusHas( intfId ) )
       return true;
    bool const isPort = Nelto::EthIntfId::isEthIntfId( intfId ) && !Nelto::SubIntfId::isSubIntfId( intfId );
    return !isPort && uxoL3IntfTable_->intfIdToL3Id( intfId );

@@ -71,9 +71,8 @@ class PolledFeatureSm : public FlexCounterControlSm {
    }
 
    U32 numIntfs() const { // that the switch can have
-      auto const capability =
-         this->template entity<Interface::Hardware::Capability const>( "interface/hardware/capability" );
-      return capability ? capability->numIntfs() : 0;
+      return this->template entity<Interface::Hardware::Capability const>( "interface/hardware/capability" )
+         ->numIntfs();
    }
 
  private:

@@ -1,5 +1,6 @@
 #include "flex/SubIntfCounterControlSm.h"
 
+#include "env/Env.h"
 #include "flex/VlanCounterAddr.h"
 
 #include <algorithm>
@@ -24,15 +25,20 @@ SubIntfCounterControlSm::SubIntfCounterControlSm( Vek::Ptr<Hardware::Kora::Count
      knownIntfs_( knownIntfs, this, { { KnownIntfs::intfAttr, &SubIntfCounterControlSm::handleIntf } } ),
      ingressKeyMap_( common->entityManager(), "hardware/kora/l2subintf/ingress/counterkeyinfo/config" ),
      egressKeyMap_( common->entityManager(), "hardware/kora/l2subintf/egress/counterkeyinfo/config" ),
-     serviceIntfTypeWinner_( entity<YaloExt::ServiceIntfTypeWinner const>( "interface/external/serviceType/winner" ),
+     serviceIntfTypeWinner_( hasServiceTypes()
+           ? entity<YaloExt::ServiceIntfTypeWinner const>( "interface/external/serviceType/winner" )
+           : nullptr,
         this, { { YaloExt::ServiceIntfTypeWinner::serviceTypeAttr, &SubIntfCounterControlSm::handlePwSubIntf } } ),
-     subIntfPwStatus_( entity<Interface::SubIntfPwStatus const>( "pseudowire/agent/subintf" ), this,
+     subIntfPwStatus_(
+        hasServiceTypes() ? nullptr : entity<Interface::SubIntfPwStatus const>( "pseudowire/agent/subintf" ), this,
         { { Interface::SubIntfPwStatus::subIntfAttr, &SubIntfCounterControlSm::handlePwSubIntf } } ) {
    commonCountersHelper_->subIntfCounters()->forEachKey( [ this ]( IntfCountKey const & key ) {
       handleIntf( key.intfId ); // it may have gone while there was no agent
    } );
    handleInitialized( { SubIntfL3Ingress_, SubIntfL3Egress_, SubIntfL2Ingress_, SubIntfL2Egress_ } );
 }
+
+bool SubIntfCounterControlSm::hasServiceTypes() { return getToggleState( "MplsEvpnVpwsP25", "Yalo.json", true ); }
 
 void SubIntfCounterControlSm::updateCounters(
    FeatureId feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) {

@@ -25,6 +25,9 @@ class SubIntfCounterControlSm : public PolledFeatureSm<Uxo::SubIntfCountersSm> {
    void updateCounters(
       FeatureId feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) override;
 
+   // Another agent tells the type of each service. Otherwise one tells which interfaces are pseudowires.
+   static bool hasServiceTypes();
+
  private:
    using KeyMapTable = Hardware::Kora::SubIntfCounterHwKeyMapTable;
 

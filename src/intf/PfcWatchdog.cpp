@@ -52,9 +52,12 @@ void PfcWatchdog::handlePfcWatchdogPeriodPoll() {
 
 void PfcWatchdog::handlePortConfig( Vek::String const & name ) {
    Vek::Ptr<Pfc::PortConfig const> const config = pfcConfig_->portConfig( name );
-   if( !config )
-      ports_.erase( name );
-   else if( Vek::Ptr<Port> & port = ports_[ name ]; !port )
+   if( !config ) {
+      if( ports_.erase( name ) ) {
+         VEK_TRACE( intfTrace, 8, "VekPfcPortConfig::destroyPfcPort intfId: ", name );
+         pfcWatchdogRecoveryIntf( name );
+      }
+   } else if( Vek::Ptr<Port> & port = ports_[ name ]; !port )
       port = Vek::make<Port>( name, config, this );
    else
       port->configIs( config );
@@ -81,11 +84,6 @@ void PfcWatchdog::Port::initializePfcPort() {
    VEK_TRACE( intfTrace, 8, "VekPfcPortConfig::initializePfcPort intfId: ", intfId_ );
    handlePfcEnabled();
    handlePfcPriorities();
-}
-
-PfcWatchdog::Port::~Port() {
-   VEK_TRACE( intfTrace, 8, "VekPfcPortConfig::destroyPfcPort intfId: ", intfId_ );
-   watchdog_->pfcWatchdogRecoveryIntf( intfId_ );
 }
 
 void PfcWatchdog::Port::handlePfcEnabled() {

@@ -63,7 +63,6 @@ class PfcWatchdog : public Vek::Entity {
    class Port : public Vek::Entity { // follows the configuration of one
     public:
       Port( Nelto::IntfId const & intfId, Vek::Ptr<Pfc::PortConfig const> const & config, PfcWatchdog * watchdog );
-      ~Port() override;
 
       Vek::Ptr<Pfc::PortConfig const> const & config() const { return config_.get(); }
       void configIs( Vek::Ptr<Pfc::PortConfig const> const & config ); // another one: what is stuck stays so

@@ -134,9 +134,8 @@ void EgressEcnCounterControlSm::updateCounters(
 
 void EgressEcnCounterControlSm::setupCounterMemory() {
    FlexCounterControlSm::setupCounterMemory();
-   if( qosSliceHwStatusDir_ )
-      for( auto const & [ name, entity ] : qosSliceHwStatusDir_->entity() )
-         handleQosSliceHwStatusDir( name );
+   for( auto const & [ name, entity ] : qosSliceHwStatusDir_->entity() )
+      handleQosSliceHwStatusDir( name );
    handlePortMapVersion();
    if( ethIntfStatusDir_ )
       ecnCounters_.forEachKey( [ this ]( Qos::EcnCounterKey const & key ) { handleIntfStatus( key.intfId ); } );
@@ -188,8 +187,7 @@ void EgressEcnCounterControlSm::handleQosSliceHwStatusDir( Vek::String const & n
       VEK_TRACE( trace, 4, "handleQosSliceHwStatusDir Should not react to ", name );
       return;
    }
-   auto const status = qosSliceHwStatusDir_ ? qosSliceHwStatusDir_->entity<SliceHwStatus const>( name )
-                                            : Vek::Ptr<SliceHwStatus const>();
+   auto const status = qosSliceHwStatusDir_->entity<SliceHwStatus const>( name );
    bool const up = koraStatus_->slotInfo( id ).slotState == Hardware::Kora::slotStateInitialized_;
    if( ecnCounters_.isMounted() && status && up ) {
       auto const [ slice, created ] = slices_.try_emplace( id, status, ecnCounters_ );

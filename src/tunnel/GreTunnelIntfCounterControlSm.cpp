@@ -64,10 +64,10 @@ void GreTunnelIntfCounterControlSm::updateCounters(
 // ---- What is published ----
 
 Vek::Ptr<UxoCounters::GreTunnelIntfCountersSm> GreTunnelIntfCounterControlSm::pollerFactory() {
-   auto const routing = entity<Routing::Hardware::Status const>( "routing/hardware/status" );
    return Vek::make<UxoCounters::GreTunnelIntfCountersSm>( commonSmInfo()->entityManager(),
       Uxo::IntfPaths{ "interface/config/tunnel/intf", "interface/status/tunnel/intf", Catalogue::greTunnels },
-      routing ? routing->numTunnelIntfs() : 0, [ this ]( IntfId const & intfId ) { return intfStats( intfId ); } );
+      entity<Routing::Hardware::Status const>( "routing/hardware/status" )->numTunnelIntfs(),
+      [ this ]( IntfId const & intfId ) { return intfStats( intfId ); } );
 }
 
 void GreTunnelIntfCounterControlSm::handlePollerMade() {

@@ -4,7 +4,7 @@
 #include "env/Env.h"
 #include "mem/Dmamem.h"
 #include "mem/Mem.h"
-#include "sim/Switch.h"
+#include "sim/Everything.h"
 
 #include <gtest/gtest.h>
 
@@ -68,37 +68,51 @@ TEST_F( AgentTest, aFailedMountStopsItWithTheReason ) {
    EXPECT_DEATH( start(), "status == Keldo::mountSuccess_.*CounterAgent.cpp.*[0-9]+" );
 }
 
-TEST_F( AgentTest, namesThePathThatItCannotDoWithout ) {
-   char const * const path = "hardware/kora/system/counter/config";
-   sw.entity<Vek::Entity>( path );
-   EXPECT_DEATH( start(), path );
+// Each in turn is of a type that it doesn't know, while all that a switch can count is counted.
+struct Missing : testing::TestWithParam<U32> {
+   static constexpr U32 paths = 99;
+};
+
+TEST_P( Missing, costsNeverTheAgent ) {
+   std::vector<Vek::String> all{ "interface/config/eth/phy/all", "interface/status/eth/phy/all" };
+   for( Keldo::Mount const & mount : requests() )
+      all.push_back( mount.path );
+   ASSERT_EQ( all.size(), paths );
+   Vek::String const & path = all[ GetParam() ];
+   SCOPED_TRACE( path );
+   Sim::Switch sw( 4 );
+   sw.hide( path );
+   Sim::Everything everything{ sw, 1 };
+   sw.card( 2, Sim::JerichoB0 ).ports( 2 );
+   sw.card( 3, Sim::Jericho2B0 ).ports( 2 );
+   bool const isNeeded = path == "hardware/kora/system/status/kora" // there is no switch without it
+      || path == "flexCounter/featureConfigDir"                     // and none that doesn't ask for what is always on
+      || path == "flexCounter/featureConfigDir/koraCounters";
+   if( isNeeded ) {
+      EXPECT_DEATH( sw.start( agentFactory ), "assertion failed" );
+      return;
+   }
+   sw.start( agentFactory );
+   for( Sim::Traffic * const its : sw.traffic() ) {
+      its->addSome();
+      its->countingIs( true );
+   }
+   auto const live = [ & ] {
+      for( Sim::Traffic * const its : sw.traffic() )
+         its->send( 5 );
+      sw.run( 12 );
+   };
+   live();
+   for( Sim::Traffic * const its : sw.traffic() ) {
+      its->clear( "all" );
+      its->change();
+   }
+   sw.pull( 3 );
+   live();
+   EXPECT_TRUE( sw.agent() );
 }
 
-// Each in turn is of a type that it doesn't know.
-TEST( Mounts, itDoesWithoutEachThatItDoesNotNeed ) {
-   U32 missing = 0;
-   auto const startWithout = [ & ]( Vek::String const & path ) {
-      SCOPED_TRACE( path );
-      Sim::Switch sw;
-      Vek::String const mounted = path[ 0 ] == '/' ? sw.cellPath + path : path;
-      if( sw.state()->getEntity( mounted ) ) // the switch can't do without
-         return;
-      sw.entity<Vek::Entity>( mounted );
-      sw.card( 3, Sim::Jericho2B0 ).ports( 2 );
-      for( auto const feature :
-         { FlexCounters::EgressEcn_, FlexCounters::SubIntfL3Ingress_, FlexCounters::IpEgress_ } )
-         sw.enable( feature );
-      sw.start( agentFactory );
-      sw.run( 10 );
-      sw.clear( "all" );
-      sw.pull( 3 );
-      ++missing;
-   };
-#define MOUNT( attribute, type, mode, path ) startWithout( path );
-#define NEED( attribute, type, mode, path )
-#include "agent/AgentTable.h"
-   EXPECT_GT( missing, 20 );
-}
+INSTANTIATE_TEST_SUITE_P( Mounts, Missing, testing::Range( 0u, Missing::paths ) );
 
 // ---- Features ----
 

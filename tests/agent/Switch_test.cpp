@@ -92,6 +92,43 @@ TEST( Switch, leavesNoFiles ) {
    EXPECT_FALSE( std::filesystem::exists( root ) );
 }
 
+// Looks up one path, and may want to write there.
+struct Asking : AgentBase::CAgent {
+   Asking( Vek::String path, bool writes ) : CAgent( "Asking" ), path( std::move( path ) ), writes( writes ) {}
+
+   void doInit() override {
+      auto const mounts = entityManager()->getMountGroup( this );
+      mounts->doMount( { "read", Vek::type<Vek::Dir>(), "r" } );
+      mounts->doMount( { "written", Vek::type<Vek::Dir>(), "wi" } );
+      mounts->doClose( false, "", 0 );
+   }
+
+   void doMountsComplete( Keldo::MountStatus, Vek::Ptr<Keldo::EntityManager> const & entities ) override {
+      if( writes )
+         entities->mounted<Vek::Dir>( path );
+      else
+         entities->mounted<Vek::Dir const>( path );
+   }
+
+   Vek::String const path;
+   bool const writes;
+};
+
+TEST( Switch, givesAnAgentOnlyWhatItHasMounted ) {
+   Switch sw;
+   sw.card( 0, Sim::Jericho2B0 );
+   auto const ask = [ & ]( Vek::String const & path, bool writes ) {
+      sw.start( [ & ]( auto const & ) { return Vek::make<Asking>( path, writes ); } );
+      sw.stop();
+   };
+   ask( "read", false );
+   ask( "/written", true );
+   ask( "written/below", true );
+   EXPECT_DEATH( ask( "forgotten", false ), "hasn't mounted forgotten" );
+   EXPECT_DEATH( ask( "read/below", false ), "hasn't mounted read/below" );
+   EXPECT_DEATH( ask( "read", true ), "hasn't mounted read for writing" );
+}
+
 // Reads a register of the chip in every tenth of a second, and notes what it is about to do and what it has done.
 struct Poller : AgentBase::CAgent {
    using CAgent::CAgent;
@@ -99,7 +136,7 @@ struct Poller : AgentBase::CAgent {
    void handleTimer() {
       auto const status = entityManager()->entityIs<Hardware::Kora::Counters::Status>( "polls" );
       auto const config = entityManager()
-                             ->getEntity<SliceConfig>( "hardware/kora/system/config/slice" )
+                             ->entityIs<SliceConfig>( "hardware/kora/system/config/slice" )
                              ->cellConfig( "Linecard0" )
                              ->fapConfig( "Fap0/0" );
       status->pollCountInc( 1 );

@@ -47,6 +47,18 @@ struct PfcWatchdogTest : testing::Test {
    std::set<U32> const none, third{ 3 };
 };
 
+// What an agent leaves is the next one's, however it ended.
+TEST_F( PfcWatchdogTest, releasesNoQueueWhenTheAgentEnds ) {
+   for( U32 polls = 0; polls != 4; ++polls )
+      poll( { 3 } );
+   ASSERT_EQ( stuck(), third );
+   EXPECT_TRUE( port.sw.kill( 5 ) );
+   EXPECT_EQ( stuck(), third );
+   port.start();
+   port.sw.stop();
+   EXPECT_EQ( stuck(), third );
+}
+
 TEST_F( PfcWatchdogTest, declaresPausedQueuesStuckUntilThePausesAreOver ) {
    poll( { 3 } );
    port.count( { { releases + 3, 1 } } ); // the queue may send in between

@@ -1,54 +1,13 @@
 // The whole way of a packet on a simulated switch: from the chip that counts it to somebody who reads the VLAN's counts.
 // Whatever happens, each packet is shown exactly once.
 
-#include "agent/AgentFactory.h"
-#include "host/Readers.h"
 #include "koracounters/VoqCounters.h"
-#include "mem/Mem.h"
-#include "sim/Everything.h"
+#include "tests/road/Road.h"
 #include "tests/road/Seeds.h"
-
-#include <gtest/gtest.h>
 
 namespace {
 
 using Sim::Chip;
-
-struct Road {
-   explicit Road( U32 seed ) : everything( sw, seed ), random( seed ) {}
-
-   void start() { sw.start( KoraCounters::agentFactory ); }
-
-   // Packets on their way all the time, now and then more than a record can tell of.
-   void forward( Vek::Seconds duration ) {
-      for( Vek::Seconds const end = Vek::System::currentTime() + duration; Vek::System::currentTime() < end; ) {
-         for( Sim::Traffic * const its : sw.traffic() )
-            its->send( below( 30 ), below( 20 ) ? 1000 : 1u << 31 );
-         sw.run( 0.05 + 0.01 * below( 50 ) );
-      }
-   }
-
-   void check( bool killed = false ) { // an agent, with what it had in hand
-      sw.run( Sim::Traffic::quiet );
-      for( Sim::Traffic * const its : sw.traffic() )
-         if( !unread.contains( its->kind() ) ) {
-            Sim::Shown const seen = readers.read( its->kind() );
-            if( killed )
-               its->handleSeen( seen );
-            EXPECT_EQ( seen, its->shown() ) << its->kind();
-         }
-   }
-
-   U32 below( U32 limit ) { return static_cast<U32>( random() % limit ); }
-
-   Sim::Traffic & someTraffic() { return *sw.traffic()[ below( static_cast<U32>( sw.traffic().size() ) ) ]; }
-
-   Sim::Switch sw{ 4 };
-   Sim::Everything everything;
-   Readers readers{ Mem::root() };
-   std::minstd_rand random;
-   std::set<Vek::String> unread; // kinds that nobody looks at
-};
 
 // Each agent dies one register access later in its life than the one before, while packets go on.
 TEST( Restart, atAnyStepLosesNoPacket ) {
