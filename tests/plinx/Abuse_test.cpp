@@ -81,19 +81,29 @@ TEST_F( Abuse, halfWrittenRecordsAreWaitedForOnceAndTogether ) {
 }
 
 TEST_F( Abuse, whoWaitsForADeadWriterSeesWhatTheNextOneHasRepaired ) {
-   write( 10, 7 );
-   damage( []( View const & table ) { // it died while it made the index anew
-      table->links |= 3;
-      for( U32 chain = 0; chain != table.capacity(); ++chain )
-         table.chain( chain ) = 0;
-   } );
-   Reader reader( Mem::root(), path );
-   std::thread next( [ this ] {
-      usleep( 5000 );
-      write( 0, 0 );
-   } );
-   EXPECT_EQ( valueOf( reader.lookup( 3 ) ), 7 );
-   next.join();
+   std::optional<Record> read;
+   while( !read ) { // a busy machine may be too late with the next one
+      write( 10, 7 );
+      damage( []( View const & table ) { // it died while it made the index anew
+         table->links |= 3;
+         for( U32 chain = 0; chain != table.capacity(); ++chain )
+            table.chain( chain ) = 0;
+      } );
+      Reader reader( Mem::root(), path );
+      std::atomic<bool> isRepaired = false;
+      std::jthread const next( [ & ] {
+         usleep( 1000 );
+         write( 0, 0 );
+         isRepaired = true;
+      } );
+      try {
+         read = reader.lookup( 3 );
+         ASSERT_TRUE( read );
+      } catch( Ilvon::Exception const & ) {
+         ASSERT_FALSE( isRepaired );
+      }
+   }
+   EXPECT_EQ( valueOf( read ), 7 );
 }
 
 TEST_F( Abuse, aKeyThatComesBackDuringAWalkIsMetOnce ) {
