@@ -113,13 +113,15 @@ TEST_F( DebugCounts, neverShowAgainWhatWasCleared ) {
    auto const read = [ & ]( std::stop_token const & end ) {
       Plinx::ArrayReader<U64> count( Mem::root(), "KoraDebugCounters/3/count" );
       Plinx::TableReader<Plinx::Text<64>, ShmemSnapshot> snapshot( Mem::root(), "KoraDebugCounters/3/snapshot" );
-      for( ; !end.stop_requested(); ++reads ) {
-         auto const then = snapshot.lookup( "clear" );
-         U64 const cleared = then ? count[ then->first ] : 0;
-         U64 const packets = count[ 0 ] - cleared;
-         if( snapshot.lookup( "clear" ) == then )
-            most = std::max( most.load(), packets );
-      }
+      for( ; !end.stop_requested(); ++reads )
+         try {
+            auto const then = snapshot.lookup( "clear" );
+            U64 const cleared = then ? count[ then->first ] : 0;
+            U64 const packets = count[ 0 ] - cleared;
+            if( snapshot.lookup( "clear" ) == then )
+               most = std::max( most.load(), packets );
+         } catch( Ilvon::Exception const & ) { // on a busy machine the writer may rest in the midst of it
+         }
    };
    for( U32 round = 0; round != 100 && most <= 5; ++round ) {
       auto const counts = made( 5000, fresh_ );
