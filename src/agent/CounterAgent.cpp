@@ -1,7 +1,6 @@
 #include "agent/CounterAgent.h"
 
 #include "agent/AgentTrace.h"
-#include "agent/FeatureMounts.h"
 
 namespace KoraCounters {
 

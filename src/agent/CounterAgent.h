@@ -43,9 +43,10 @@ class Agent : public AgentBase::CAgent {
    void computeDmaSize();
    void doCreateSms();
    template<class Sm, class... Inputs>
-   void createFeatureSm( std::vector<FeatureId> ids, Inputs const &... inputs );
+   void createFeatureSm( Inputs const &... inputs );
    void createDebugCounters();
    void createFeatureSms();
+   static void doFlexCounterFeatureMounts( Vek::Ptr<Keldo::MountGroup> const & mounts );
    void resolveFeatures();
    void startFastTrace();
    void createLiteRingManager();

@@ -1,6 +1,6 @@
-// The counter features: one machine each, with the ids that it counts and what it needs beside what all features get.
-// They are made in this order.
+// The counter features: one machine each, with what it needs beside what all features get. They are made in this order.
 
+#include "agent/AgentTrace.h"
 #include "agent/CounterAgent.h"
 #include "flex/AclCountersControlSm.h"
 #include "flex/EgressIpCounterControlSm.h"
@@ -26,7 +26,8 @@ using namespace FlexCounters;
 
 // Without those that toggles have switched off.
 template<class Sm, class... Inputs>
-void Agent::createFeatureSm( std::vector<FeatureId> ids, Inputs const &... inputs ) {
+void Agent::createFeatureSm( Inputs const &... inputs ) {
+   std::vector<FeatureId> ids = Sm::features;
    std::erase_if( ids, Hardware::Kora::AclCountersUtil::isSwitchedOff );
    if( ids.empty() )
       return;
@@ -35,34 +36,39 @@ void Agent::createFeatureSm( std::vector<FeatureId> ids, Inputs const &... input
       flexCounterSmDir()->flexCounterSmTableIs( id, sm );
 }
 
+void Agent::doFlexCounterFeatureMounts( Vek::Ptr<Keldo::MountGroup> const & mounts ) {
+   VEK_TRACE( agentTrace, 8, "Agent::doFlexCounterFeatureMounts" );
+   for( auto const & mountsOf : { MplsLfibCounterControlSm::mounts, EgressTunnelCounterControlSm::mounts,
+           Ipv4McastCounterControlSm::mounts, SflowAccelCounterControlSm::mounts, SviCounterControlSm::mounts,
+           SubIntfCounterControlSm::mounts, DecapGroupCounterControlSm::mounts, VtepDecapCounterControlSm::mounts,
+           GreTunnelIntfCounterControlSm::mounts } )
+      for( Keldo::Mount const & mount : mountsOf() )
+         mounts->doMount( mount );
+}
+
 void Agent::createFeatureSms() {
    flexCounterSmDirIs( Vek::make<FlexCounterSmDir>() );
-   createFeatureSm<QueueCountersControlSm>( { IngressVoq_, EgressQueue_ }, tmMapping(), trafficClassMapping(),
-      lagConfig(), ethLagIntfConfigDir(), voqStatus(), intfDiscardCounters(), intfQueueCounters() );
+   createFeatureSm<QueueCountersControlSm>( tmMapping(), trafficClassMapping(), lagConfig(), ethLagIntfConfigDir(),
+      voqStatus(), intfDiscardCounters(), intfQueueCounters() );
    auto const knownIntfs = Vek::make<KnownIntfs>( flexCounterCommonSmInfo(), uxoL3IntfData()->uxoL3IntfTable() );
    auto const vlanCounters = Vek::make<VlanCommonCountersHelper>( knownIntfs );
-   createFeatureSm<AclCountersControlSm>(
-      { Acl15_, AclIngress_, Acl46_, Acl50_, Acl42_, Acl47_, PbrIngress_, Acl18_, Acl19_, Acl20_, TapAggIngress_ } );
-   createFeatureSm<MplsLfibCounterControlSm>( { MplsLfib_ } );
-   createFeatureSm<EgressTunnelCounterControlSm>( { EgressTunnel_, EgressTunnel32_, EgressTunnel28_ } );
-   createFeatureSm<Ipv4McastCounterControlSm>( { Ipv4Mcast_ } );
-   createFeatureSm<IpCounterControlSm>(
-      { IpIngress_, IpVsiIngress_, IpIngress30_ }, vlanCounters, bridgingHwEnabled(), knownIntfs );
-   createFeatureSm<EgressIpCounterControlSm>( { IpEgress_ }, bridgingHwEnabled(), knownIntfs );
-   createFeatureSm<MaxQueueSizeCounterControlSm>( { MaxQueueSize_ } );
-   createFeatureSm<SflowAccelCounterControlSm>( { SflowAccel_ }, ireEventorCounterTable() );
-   createFeatureSm<VlanCounterControlSm>( { VlanIngress_, VlanEgress_ }, bridgingHwEnabled(), vlanCounters );
-   createFeatureSm<VlanTcCounterControlSm>( { VlanTcIngress_ }, vlanCounters, knownIntfs );
-   createFeatureSm<SubIntfCounterControlSm>(
-      { SubIntfL2Ingress_, SubIntfL2Egress_, SubIntfL3Ingress_, SubIntfL3Egress_ }, bridgingHwEnabled(), vlanCounters,
-      knownIntfs );
-   createFeatureSm<SviCounterControlSm>( { SviIngress_, SviEgress_ }, bridgingHwEnabled(), vlanCounters );
-   createFeatureSm<DecapGroupCounterControlSm>( { DecapGroup_ } );
-   createFeatureSm<VtepDecapCounterControlSm>( { VtepDecap_ } );
-   createFeatureSm<GreTunnelIntfCounterControlSm>( { GreTunnelIntfIngress_, GreTunnelIntfEgress_ } );
-   createFeatureSm<EgressEcnCounterControlSm>(
-      { EgressEcn_ }, ecnCounterStatus(), trafficClassMapping(), qosSliceHwStatusDir() );
-   createFeatureSm<SampledFlowTrackingCounterControlSm>( { SampledFlowTracking_ } );
+   createFeatureSm<AclCountersControlSm>();
+   createFeatureSm<MplsLfibCounterControlSm>();
+   createFeatureSm<EgressTunnelCounterControlSm>();
+   createFeatureSm<Ipv4McastCounterControlSm>();
+   createFeatureSm<IpCounterControlSm>( vlanCounters, bridgingHwEnabled(), knownIntfs );
+   createFeatureSm<EgressIpCounterControlSm>( bridgingHwEnabled(), knownIntfs );
+   createFeatureSm<MaxQueueSizeCounterControlSm>();
+   createFeatureSm<SflowAccelCounterControlSm>( ireEventorCounterTable() );
+   createFeatureSm<VlanCounterControlSm>( bridgingHwEnabled(), vlanCounters );
+   createFeatureSm<VlanTcCounterControlSm>( vlanCounters, knownIntfs );
+   createFeatureSm<SubIntfCounterControlSm>( bridgingHwEnabled(), vlanCounters, knownIntfs );
+   createFeatureSm<SviCounterControlSm>( bridgingHwEnabled(), vlanCounters );
+   createFeatureSm<DecapGroupCounterControlSm>();
+   createFeatureSm<VtepDecapCounterControlSm>();
+   createFeatureSm<GreTunnelIntfCounterControlSm>();
+   createFeatureSm<EgressEcnCounterControlSm>( ecnCounterStatus(), trafficClassMapping(), qosSliceHwStatusDir() );
+   createFeatureSm<SampledFlowTrackingCounterControlSm>();
 }
 
 } // namespace KoraCounters

@@ -3,12 +3,12 @@
 // updateCounters() with one summed counter at a time, for every feature under which the machine stands in the
 // FlexCounterSmDir. Counter memory exists while any of the machine's features has counter engines.
 //
-// How to add a feature. There are two kinds; agent/CreateFeatureSms.cpp makes each by one line.
-//
+// A feature tells its ids in `features` and what it needs of others in mounts(); agent/CreateFeatureSms.cpp makes it.
+// There are two kinds.
 // A published one adds each count to a table that others read; flex/MplsLfibCounterControlSm shows all of it:
 //    CounterPublisher<Key> helper_{ Catalogue::things };               // the tables, by any key
 //    KeyMap<Table> const keyMap_;                                      // what an address stands for, if others tell
-//    constructor:      isPublished( helper_ ); handleInitialized( { id... } );
+//    constructor:      isPublished( helper_ ); handleInitialized( features );
 //    updateCounters(): auto const & its = hints( fap, counterHwAddr ); // which spare the tables a search
 //                      if( auto const key = keyMap_.object( ..., its.object ) )
 //                         helper_.updateCounterEntry( *key, { ... }, its.counts );
@@ -18,7 +18,7 @@
 // A polled one adds up in a CountTable, out of which a polling machine publishes every few seconds, with rates;
 // flex/SviCounterControlSm shows all of it:
 //    class NameCounterControlSm : public PolledFeatureSm<Poller>
-//    constructor:      handleInitialized( { id... } );
+//    constructor:      handleInitialized( features );
 //    updateCounters(): table_.counterInc( key, { ... }, hints( fap, counterHwAddr ).counts );
 //    pollerFactory():  the machine, with the tables' paths and a function that tells an object's counts
 //

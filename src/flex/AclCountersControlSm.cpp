@@ -13,6 +13,10 @@ namespace {
 Vek::Trace trace( "AclCountersControlSm" );
 }
 
+std::vector<FeatureId> const AclCountersControlSm::features{ FlexCounters::Acl15_, FlexCounters::AclIngress_,
+   FlexCounters::Acl46_, FlexCounters::Acl50_, FlexCounters::Acl42_, FlexCounters::Acl47_, FlexCounters::PbrIngress_,
+   FlexCounters::Acl18_, FlexCounters::Acl19_, FlexCounters::Acl20_, FlexCounters::TapAggIngress_ };
+
 AclCountersControlSm::AclCountersControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
    Vek::Ptr<FlexCounterCommonSmInfo> const & common )
    : FlexCounterControlSm( status, common ) {

@@ -12,6 +12,8 @@ namespace KoraCounters {
 
 class AclCountersControlSm : public FlexCounterControlSm {
  public:
+   static std::vector<FeatureId> const features;
+
    AclCountersControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
       Vek::Ptr<FlexCounterCommonSmInfo> const & common );
 

@@ -40,7 +40,7 @@ EgressIpCounterControlSm::EgressIpCounterControlSm(
         common->entityManager(), "hardware/uxo/egressencapinfo", VekPlinx::reader ) ) {
    VEK_ASSERT( common->ethIntfStatusDir() );
    isPublished( ipFlexCounters_ );
-   handleInitialized( { IpEgress_ } );
+   handleInitialized( features );
 }
 
 void EgressIpCounterControlSm::doEnableOrDisableFeature( FeatureId feature ) {

@@ -9,6 +9,8 @@ namespace KoraCounters {
 
 class EgressIpCounterControlSm : public FlexCounterControlSm {
  public:
+   static inline std::vector<FeatureId> const features{ FlexCounters::IpEgress_ };
+
    EgressIpCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
       Vek::Ptr<FlexCounterCommonSmInfo> const & common, Vek::Ptr<Bridging::HwEnabled> const & bridgingHwEnabled,
       Vek::Ptr<KnownIntfs const> const & knownIntfs );

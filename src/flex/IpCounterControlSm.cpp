@@ -30,7 +30,7 @@ IpCounterControlSm::IpCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineSt
    isPublished( ipFlexCounters_ );
    isPublished( l3IpFlexCounters_ );
    isPublished( mplsInterfaceIngressCounters_ );
-   handleInitialized( { IpIngress_, IpVsiIngress_, IpIngress30_ } );
+   handleInitialized( features );
 }
 
 void IpCounterControlSm::doEnableOrDisableFeature( FeatureId feature ) {

@@ -21,6 +21,9 @@ void deleteCounters( IpFlexCounters & counters, Nelto::IntfId const & intfId ); 
 
 class IpCounterControlSm : public FlexCounterControlSm {
  public:
+   static inline std::vector<FeatureId> const features{ FlexCounters::IpIngress_, FlexCounters::IpVsiIngress_,
+      FlexCounters::IpIngress30_ };
+
    IpCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
       Vek::Ptr<FlexCounterCommonSmInfo> const & common,
       Vek::Ptr<VlanCommonCountersHelper> const & commonCountersHelper,

@@ -8,6 +8,16 @@ namespace {
 Vek::Trace trace( "MplsLfibCounterControlSm" );
 }
 
+std::vector<Keldo::Mount> MplsLfibCounterControlSm::mounts() {
+   return {
+      { "hardware/counter/mplsLfib/clear/config", Vek::type<Uxo::FlexCounter::MplsLfibCliClearConfig>(), "r" },
+      { "hardware/counter/mplsLfib/counterTableReset/status",
+         Vek::type<Uxo::FlexCounter::MplsLfibCounterTableReset>(), "w" },
+      { "hardware/counter/mplsLfib/counterTableReset/config",
+         Vek::type<Uxo::FlexCounter::MplsLfibCounterTableReset>(), "r" },
+   };
+}
+
 MplsLfibCounterControlSm::MplsLfibCounterControlSm(
    Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
    Vek::Ptr<FlexCounterCommonSmInfo> const & common )
@@ -21,7 +31,7 @@ MplsLfibCounterControlSm::MplsLfibCounterControlSm(
         { { ClearConfig::clearCountersRequestAttr,
            &MplsLfibCounterControlSm::handleClearCountersOnLabelStackRequest } } ) {
    isPublished( helper_ );
-   handleInitialized( { FlexCounters::MplsLfib_ } );
+   handleInitialized( features );
 }
 
 void MplsLfibCounterControlSm::updateCounters(

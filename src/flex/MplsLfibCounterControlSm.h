@@ -10,6 +10,9 @@ namespace KoraCounters {
 
 class MplsLfibCounterControlSm : public FlexCounterControlSm {
  public:
+   static inline std::vector<FeatureId> const features{ FlexCounters::MplsLfib_ };
+   static std::vector<Keldo::Mount> mounts(); // what it needs beside the agent's own
+
    MplsLfibCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
       Vek::Ptr<FlexCounterCommonSmInfo> const & common );
 

@@ -14,6 +14,12 @@ namespace {
 Vek::Trace trace( "SubIntfCounterControlSm" );
 }
 
+std::vector<Keldo::Mount> SubIntfCounterControlSm::mounts() {
+   if( hasServiceTypes() ) // who knows those of pseudowires
+      return { { "interface/external/serviceType/winner", Vek::type<YaloExt::ServiceIntfTypeWinner>(), "r" } };
+   return { { "pseudowire/agent/subintf", Vek::type<Interface::SubIntfPwStatus>(), "r" } };
+}
+
 SubIntfCounterControlSm::SubIntfCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
    Vek::Ptr<FlexCounterCommonSmInfo> const & common, Vek::Ptr<Bridging::HwEnabled> const & bridgingHwEnabled,
    Vek::Ptr<VlanCommonCountersHelper> const & commonCountersHelper, Vek::Ptr<KnownIntfs const> const & knownIntfs )
@@ -35,7 +41,7 @@ SubIntfCounterControlSm::SubIntfCounterControlSm( Vek::Ptr<Hardware::Kora::Count
    commonCountersHelper_->subIntfCounters()->forEachKey( [ this ]( IntfCountKey const & key ) {
       handleIntf( key.intfId ); // it may have gone while there was no agent
    } );
-   handleInitialized( { SubIntfL3Ingress_, SubIntfL3Egress_, SubIntfL2Ingress_, SubIntfL2Egress_ } );
+   handleInitialized( features );
 }
 
 bool SubIntfCounterControlSm::hasServiceTypes() { return getToggleState( "MplsEvpnVpwsP25", "Yalo.json", true ); }

@@ -17,6 +17,10 @@ namespace KoraCounters {
 
 class SubIntfCounterControlSm : public PolledFeatureSm<Uxo::SubIntfCountersSm> {
  public:
+   static inline std::vector<FeatureId> const features{ FlexCounters::SubIntfL2Ingress_,
+      FlexCounters::SubIntfL2Egress_, FlexCounters::SubIntfL3Ingress_, FlexCounters::SubIntfL3Egress_ };
+   static std::vector<Keldo::Mount> mounts(); // what it needs beside the agent's own
+
    SubIntfCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
       Vek::Ptr<FlexCounterCommonSmInfo> const & common, Vek::Ptr<Bridging::HwEnabled> const & bridgingHwEnabled,
       Vek::Ptr<VlanCommonCountersHelper> const & commonCountersHelper,

@@ -11,6 +11,13 @@ namespace {
 Vek::Trace trace( "SviCounterControlSm" );
 }
 
+std::vector<Keldo::Mount> SviCounterControlSm::mounts() {
+   return {
+      { "interface/config/eth/vlan", Vek::type<Interface::VlanIntfConfigDir>(), "r" },
+      { "interface/status/eth/vlan", Vek::type<Interface::VlanIntfStatusDir>(), "r" },
+   };
+}
+
 SviCounterControlSm::SviCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
    Vek::Ptr<FlexCounterCommonSmInfo> const & common, Vek::Ptr<Bridging::HwEnabled> const & bridgingHwEnabled,
    Vek::Ptr<VlanCommonCountersHelper> const & commonCountersHelper )
@@ -19,7 +26,7 @@ SviCounterControlSm::SviCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngine
      commonCountersHelper_( commonCountersHelper ),
      egressKeyMap_( common->entityManager(), "hardware/kora/svi/egress/counterkeyinfo" ),
      sviAllFapsCounterInfo_( "KoraCounters/sviAllFapsCounterInfo", 256 ) {
-   handleInitialized( { SviIngress_, SviEgress_ } );
+   handleInitialized( features );
 }
 
 void SviCounterControlSm::updateCounters(

@@ -10,6 +10,9 @@ namespace KoraCounters {
 
 class SviCounterControlSm : public PolledFeatureSm<UxoCounters::SviCountersSm> {
  public:
+   static inline std::vector<FeatureId> const features{ FlexCounters::SviIngress_, FlexCounters::SviEgress_ };
+   static std::vector<Keldo::Mount> mounts(); // what it needs beside the agent's own
+
    SviCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
       Vek::Ptr<FlexCounterCommonSmInfo> const & common, Vek::Ptr<Bridging::HwEnabled> const & bridgingHwEnabled,
       Vek::Ptr<VlanCommonCountersHelper> const & commonCountersHelper );

@@ -12,6 +12,8 @@ namespace KoraCounters {
 
 class VlanCounterControlSm : public PolledFeatureSm<Uxo::Counters::VlanCountersSm> {
  public:
+   static inline std::vector<FeatureId> const features{ FlexCounters::VlanIngress_, FlexCounters::VlanEgress_ };
+
    VlanCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
       Vek::Ptr<FlexCounterCommonSmInfo> const & common, Vek::Ptr<Bridging::HwEnabled> const & bridgingHwEnabled,
       Vek::Ptr<VlanCommonCountersHelper> const & commonCountersHelper );

@@ -18,7 +18,7 @@ VlanTcCounterControlSm::VlanTcCounterControlSm( Vek::Ptr<Hardware::Kora::Counter
      knownIntfs_( knownIntfs, this, { { KnownIntfs::intfAttr, &VlanTcCounterControlSm::handleL3Index } } ) {
    VEK_ASSERT( knownIntfs_ );
    isPublished( vlanTcCountersHelper_ );
-   handleInitialized( { VlanTcIngress_ } );
+   handleInitialized( features );
 }
 
 void VlanTcCounterControlSm::updateCounters(

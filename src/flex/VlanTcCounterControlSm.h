@@ -17,6 +17,8 @@ struct VlanTcKey {
 
 class VlanTcCounterControlSm : public FlexCounterControlSm {
  public:
+   static inline std::vector<FeatureId> const features{ FlexCounters::VlanTcIngress_ };
+
    VlanTcCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
       Vek::Ptr<FlexCounterCommonSmInfo> const & common,
       Vek::Ptr<VlanCommonCountersHelper> const & commonCountersHelper,

@@ -20,7 +20,7 @@ MaxQueueSizeCounterControlSm::MaxQueueSizeCounterControlSm(
         { { Hardware::Kora::Status::portMapVersionNumberAttr,
            &MaxQueueSizeCounterControlSm::handlePortMapVersion } } ) {
    VEK_TRACE( trace, 1, "MaxQueueSizeCounterControlSm::", "handleInitialized" );
-   handleInitialized( { FlexCounters::MaxQueueSize_ } );
+   handleInitialized( features );
 }
 
 void MaxQueueSizeCounterControlSm::setupCounterMemory() {

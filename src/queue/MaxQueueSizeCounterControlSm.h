@@ -9,6 +9,8 @@ namespace KoraCounters {
 
 class MaxQueueSizeCounterControlSm : public FlexCounterControlSm {
  public:
+   static inline std::vector<FeatureId> const features{ FlexCounters::MaxQueueSize_ };
+
    MaxQueueSizeCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
       Vek::Ptr<FlexCounterCommonSmInfo> const & common );
 

@@ -89,7 +89,7 @@ QueueCountersControlSm::QueueCountersControlSm( Vek::Ptr<Hardware::Kora::Counter
         { { Interface::EthLagIntfConfigDir::intfConfigAttr, &QueueCountersControlSm::handleLag } } ) {
    VEK_TRACE( trace, 8, "handleInitialized" );
    std::iota( faps_.begin(), faps_.end(), 0 );
-   handleInitialized( { FlexCounters::IngressVoq_, FlexCounters::EgressQueue_ } );
+   handleInitialized( features );
 }
 
 // ---- Memory ----

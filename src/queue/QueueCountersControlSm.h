@@ -18,6 +18,8 @@ namespace KoraCounters {
 
 class QueueCountersControlSm : public FlexCounterControlSm {
  public:
+   static inline std::vector<FeatureId> const features{ FlexCounters::IngressVoq_, FlexCounters::EgressQueue_ };
+
    QueueCountersControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
       Vek::Ptr<FlexCounterCommonSmInfo> const & common, Vek::Ptr<KoraTm::TmMapping const> const & tmMapping,
       Vek::Ptr<TrafficClassMapping const> const & trafficClassMapping, Vek::Ptr<Lag::Config const> const & lagConfig,

@@ -106,7 +106,7 @@ EgressEcnCounterControlSm::EgressEcnCounterControlSm(
    for( auto const & [ major, fapType ] : koraStatus_->supportedFapRevMajor() )
       fapRevEcnCounterData_.emplace( major, FapRevEcnCounterData( major ) );
    isPublished( ecnCounters_ );
-   handleInitialized( { EgressEcn_ } );
+   handleInitialized( features );
 }
 
 void EgressEcnCounterControlSm::updateCounters(

@@ -49,6 +49,8 @@ class EgressEcnCounterControlSliceSm {
 
 class EgressEcnCounterControlSm : public FlexCounterControlSm {
  public:
+   static inline std::vector<FeatureId> const features{ FlexCounters::EgressEcn_ };
+
    EgressEcnCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
       Vek::Ptr<FlexCounterCommonSmInfo> const & common, Vek::Ptr<VoqCounters::Status> const & ecnCounterStatus,
       Vek::Ptr<TrafficClassMapping const> const & trafficClassMapping,

@@ -11,6 +11,13 @@ namespace {
 Vek::Trace trace( "Ipv4McastCounterControlSm" );
 }
 
+std::vector<Keldo::Mount> Ipv4McastCounterControlSm::mounts() {
+   return {
+      { "hardware/counter/ipv4Mcast/clear/config", Vek::type<Uxo::FlexCounter::Ipv4McastCliClearConfig>(), "r" },
+      { "routing/multicast/vrf/config", Vek::type<Routing::Multicast::Fib::VrfConfig>(), "r" },
+   };
+}
+
 Ipv4McastCounterControlSm::Ipv4McastCounterControlSm(
    Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
    Vek::Ptr<FlexCounterCommonSmInfo> const & common )
@@ -28,7 +35,7 @@ Ipv4McastCounterControlSm::Ipv4McastCounterControlSm(
      updateRatesTimer_( Vek::activityManager().clock(), this, &Ipv4McastCounterControlSm::updateRates ) {
    VEK_ASSERT( rateCounterTable_ && mcastVrfConfig_ );
    isPublished( mrouteCounters_ );
-   handleInitialized( { Ipv4Mcast_ } );
+   handleInitialized( features );
 }
 
 void Ipv4McastCounterControlSm::updateCounters(

@@ -11,6 +11,9 @@ namespace KoraCounters {
 
 class Ipv4McastCounterControlSm : public FlexCounterControlSm {
  public:
+   static inline std::vector<FeatureId> const features{ FlexCounters::Ipv4Mcast_ };
+   static std::vector<Keldo::Mount> mounts(); // what it needs beside the agent's own
+
    Ipv4McastCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
       Vek::Ptr<FlexCounterCommonSmInfo> const & common );
 

@@ -22,7 +22,7 @@ SampledFlowTrackingCounterControlSm::SampledFlowTrackingCounterControlSm(
         this, { { HoFlowStatus::hoFlowAttr, &SampledFlowTrackingCounterControlSm::handleHoFlow } } ) {
    VEK_ASSERT( hoFlowStatus_ );
    isPublished( flowCounters_ );
-   handleInitialized( { SampledFlowTracking_ } );
+   handleInitialized( features );
 }
 
 void SampledFlowTrackingCounterControlSm::updateCounters(

@@ -24,6 +24,8 @@ struct FlowCounts {
 
 class SampledFlowTrackingCounterControlSm : public FlexCounterControlSm {
  public:
+   static inline std::vector<FeatureId> const features{ FlexCounters::SampledFlowTracking_ };
+
    SampledFlowTrackingCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
       Vek::Ptr<FlexCounterCommonSmInfo> const & common );
 

@@ -34,6 +34,14 @@ bool toggleJ2SflowAccelEventorEnabled() {
 
 #define SFLOW_TRACE( level, ... ) VEK_TRACE( trace, level, "SflowAccelCounterControlSm::", __VA_ARGS__ )
 
+std::vector<Keldo::Mount> SflowAccelCounterControlSm::mounts() {
+   return {
+      { "hardware/sflowAccel/config", Vek::type<Hardware::SflowAccel::Config>(), "r" },
+      { "sflow/counterConfig", Vek::type<Sflow::CounterConfig>(), "r" },
+      { "hardware/kora/sflowAccel/sflowPPMapping", Vek::type<Hardware::Kora::SflowAccelPPMapping>(), "r" },
+   };
+}
+
 SflowAccelCounterControlSm::SflowAccelCounterControlSm(
    Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
    Vek::Ptr<FlexCounterCommonSmInfo> const & common,
@@ -54,7 +62,7 @@ SflowAccelCounterControlSm::SflowAccelCounterControlSm(
         { { CoprocessorAssociatedInfo::fapInfoAttr, &SflowAccelCounterControlSm::handleChips } } ) {
    VEK_ASSERT( sflowAccelConfig_ && sflowCounterConfig_ && sflowAccelPPMapping_ && koraStatus_ && chips_ );
    datagrams_.writerIs( datagramsPath, 0 );
-   handleInitialized( { SflowAccel_ } );
+   handleInitialized( features );
 }
 
 // ---- Memory ----

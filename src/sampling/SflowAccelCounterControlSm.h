@@ -14,6 +14,9 @@ namespace KoraCounters {
 
 class SflowAccelCounterControlSm : public FlexCounterControlSm {
  public:
+   static inline std::vector<FeatureId> const features{ FlexCounters::SflowAccel_ };
+   static std::vector<Keldo::Mount> mounts(); // what it needs beside the agent's own
+
    SflowAccelCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
       Vek::Ptr<FlexCounterCommonSmInfo> const & common,
       Vek::Ptr<IreEventorCounterTable const> const & ireEventorCounterTable );

@@ -17,6 +17,12 @@ bool isZero( IpGenAddr const & address ) {
 
 } // namespace
 
+std::vector<Keldo::Mount> DecapGroupCounterControlSm::mounts() {
+   return {
+      { "hardware/counter/decapGroup/clear/config", Vek::type<Uxo::FlexCounter::DecapGroupCliClearConfig>(), "r" },
+   };
+}
+
 DecapGroupCounterControlSm::DecapGroupCounterControlSm(
    Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
    Vek::Ptr<FlexCounterCommonSmInfo> const & common )
@@ -27,7 +33,7 @@ DecapGroupCounterControlSm::DecapGroupCounterControlSm(
      countersClearConfig_( entity<ClearConfig const>( "hardware/counter/decapGroup/clear/config" ), this,
         { { ClearConfig::clearCountersRequestAttr, &DecapGroupCounterControlSm::handleClearCountersRequest } } ) {
    isPublished( decapGroupCounters_ );
-   handleInitialized( { DecapGroup_ } );
+   handleInitialized( features );
 }
 
 void DecapGroupCounterControlSm::setupCounterMemory() {

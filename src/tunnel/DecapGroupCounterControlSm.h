@@ -9,6 +9,9 @@ namespace KoraCounters {
 
 class DecapGroupCounterControlSm : public FlexCounterControlSm {
  public:
+   static inline std::vector<FeatureId> const features{ FlexCounters::DecapGroup_ };
+   static std::vector<Keldo::Mount> mounts(); // what it needs beside the agent's own
+
    DecapGroupCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
       Vek::Ptr<FlexCounterCommonSmInfo> const & common );
 

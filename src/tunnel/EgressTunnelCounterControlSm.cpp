@@ -21,6 +21,19 @@ CounterIndex tunnelOfVtep( IpGenAddr const & vtep ) {
 
 } // namespace
 
+std::vector<Keldo::Mount> EgressTunnelCounterControlSm::mounts() {
+   return {
+      { "hardware/counter/tunnel/clear/config", Vek::type<Uxo::FlexCounter::TunnelCliClearConfig>(), "r" },
+      { "te/segmentrouting/srtepolicy/allpolicy", Vek::type<SrTePolicy::PolicySelectionInput>(), "r" },
+      { "te/segmentrouting/srtepolicy/policycounterclear", Vek::type<SrTePolicy::Counters::PolicyCliClearConfig>(),
+         "r" },
+      { "te/segmentrouting/srtepolicy/policykeyidmap", Vek::type<SrTePolicy::PolicyKeyToIdMap>(), "r" },
+      { "vxlan/hardware/counter", Vek::type<Vxlan::VxlanHwCounter>(), "r" },
+      { "vxlan/hardware/status", Vek::type<Vxlan::VxlanHwStatusDir>(), "r" },
+      { "hardware/kora/tunnel/vxlan/herVtepStatus", Vek::type<Uxo::VXLAN::UxoVxlanHwHerVtepStatusDir>(), "r" },
+   };
+}
+
 EgressTunnelCounterControlSm::EgressTunnelCounterControlSm(
    Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
    Vek::Ptr<FlexCounterCommonSmInfo> const & common )
@@ -50,7 +63,7 @@ EgressTunnelCounterControlSm::EgressTunnelCounterControlSm(
            &EgressTunnelCounterControlSm::handleClearCountersOnVtepRequest } } ) {
    isPublished( tunnelCounters_ );
    isPublished( policyCounters_ );
-   handleInitialized( { EgressTunnel_, EgressTunnel32_, EgressTunnel28_ } );
+   handleInitialized( features );
    handleClearAllPolicyCountersRequest();
 }
 

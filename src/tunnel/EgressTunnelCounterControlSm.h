@@ -11,6 +11,10 @@ namespace KoraCounters {
 
 class EgressTunnelCounterControlSm : public FlexCounterControlSm {
  public:
+   static inline std::vector<FeatureId> const features{ FlexCounters::EgressTunnel_, FlexCounters::EgressTunnel32_,
+      FlexCounters::EgressTunnel28_ };
+   static std::vector<Keldo::Mount> mounts(); // what it needs beside the agent's own
+
    EgressTunnelCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
       Vek::Ptr<FlexCounterCommonSmInfo> const & common );
 

@@ -10,6 +10,14 @@ namespace {
 Vek::Trace trace( "GreTunnelIntfCounterControlSm" );
 }
 
+std::vector<Keldo::Mount> GreTunnelIntfCounterControlSm::mounts() {
+   return {
+      { "interface/config/tunnel/intf", Vek::type<Interface::TunnelIntfConfigDir>(), "r" },
+      { "interface/status/tunnel/intf", Vek::type<Interface::TunnelIntfStatusDir>(), "r" },
+      { "routing/hardware/status", Vek::type<Routing::Hardware::Status>(), "r" },
+   };
+}
+
 GreTunnelIntfCounterControlSm::GreTunnelIntfCounterControlSm(
    Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
    Vek::Ptr<FlexCounterCommonSmInfo> const & common )
@@ -24,7 +32,7 @@ GreTunnelIntfCounterControlSm::GreTunnelIntfCounterControlSm(
         if( IntfId const & intfId = tunnelIntfId( index ); intfId != IntfId() )
            removeCounter( { intfId, true } );
      } ) {
-   handleInitialized( { GreTunnelIntfIngress_, GreTunnelIntfEgress_ } );
+   handleInitialized( features );
 }
 
 IntfId const & GreTunnelIntfCounterControlSm::tunnelIntfId( CounterIndex index ) {

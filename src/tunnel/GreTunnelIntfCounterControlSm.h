@@ -12,6 +12,10 @@ using GreTunnelIntfCounterKey = IntfCountKey;
 
 class GreTunnelIntfCounterControlSm : public PolledFeatureSm<UxoCounters::GreTunnelIntfCountersSm> {
  public:
+   static inline std::vector<FeatureId> const features{ FlexCounters::GreTunnelIntfIngress_,
+      FlexCounters::GreTunnelIntfEgress_ };
+   static std::vector<Keldo::Mount> mounts(); // what it needs beside the agent's own
+
    GreTunnelIntfCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
       Vek::Ptr<FlexCounterCommonSmInfo> const & common );
 

@@ -17,6 +17,14 @@ U32 VtepDecapCounterAddr::buildCounterAddr( U16 inLifIndex, U8 knownBitVal, U8 d
    return ( inLifIndex << 2 & 0x7ffc ) | ( knownBitVal & 1 ) << 1 | ( dropBitVal & 1 );
 }
 
+std::vector<Keldo::Mount> VtepDecapCounterControlSm::mounts() {
+   return {
+      { "vxlan/hardware/counter", Vek::type<Vxlan::VxlanHwCounter>(), "r" },
+      { "vxlan/hardware/status", Vek::type<Vxlan::VxlanHwStatusDir>(), "r" },
+      { "hardware/kora/tunnel/vxlan/herVtepStatus", Vek::type<Uxo::VXLAN::UxoVxlanHwHerVtepStatusDir>(), "r" },
+   };
+}
+
 VtepDecapCounterControlSm::VtepDecapCounterControlSm(
    Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
    Vek::Ptr<FlexCounterCommonSmInfo> const & common )
@@ -35,7 +43,7 @@ VtepDecapCounterControlSm::VtepDecapCounterControlSm(
    isPublished( vtepCounters_ );
    for( auto const & [ intfId, status ] : vxlanHwStatusDir_->vxlanHwStatus() )
       handleVxlanIntf( intfId );
-   handleInitialized( { VtepDecap_ } );
+   handleInitialized( features );
 }
 
 void VtepDecapCounterControlSm::updateCounters(

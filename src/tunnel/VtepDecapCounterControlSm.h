@@ -51,6 +51,9 @@ struct VtepDecapCounterAddr {
 
 class VtepDecapCounterControlSm : public FlexCounterControlSm {
  public:
+   static inline std::vector<FeatureId> const features{ FlexCounters::VtepDecap_ };
+   static std::vector<Keldo::Mount> mounts(); // what it needs beside the agent's own
+
    VtepDecapCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
       Vek::Ptr<FlexCounterCommonSmInfo> const & common );
 
