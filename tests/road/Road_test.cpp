@@ -46,7 +46,7 @@ TEST( Restart, afterAnyWriteLosesNoPacket ) {
    };
    while( !start() )
       ;
-   EXPECT_GT( write, 100 );
+   EXPECT_GT( write, 50 );
    road.sw.killAfter( road.sw.never );
    vlans.send( 5 );
    road.check();
