@@ -93,8 +93,9 @@ void Ports::handlePublished( Port & port, F64 now ) {
       port.discards = port.taken[ discardsIn ];
       if( F64 const before = std::exchange( port.published, now ) )
          for( U32 column = 0; column != numColumns; ++column ) {
-            F64 const rate = static_cast<F64>( port.taken[ column ] ) / ( now - before );
-            port.rates[ column ] += ( rate - port.rates[ column ] ) * -std::expm1( ( before - now ) / loadInterval );
+            F64 const weight = -std::expm1( ( before - now ) / loadInterval );
+            port.rates[ column ] = port.rates[ column ] * ( 1 - weight ) // to the last digit as the agent does it
+               + static_cast<F64>( port.taken[ column ] ) * ( weight / ( now - before ) );
          }
    } else if( port.published )
       port.published = now;
