@@ -52,7 +52,8 @@ Queues::Place Queues::place( KoraTm::PortTmMap const & port, Queue const & queue
    U32 const tc = queue.number % trafficClasses;
    if( !queue.out )
       return { false, {}, 0, 2 * ( port.baseVoq + tc ) };
-   FapRevMajor const major = status_->fapRevision( port.fapId ).majorRev;
+   auto const chip = switch_.chip( port.fapId );
+   FapRevMajor const major = ( chip ? chip->revision() : status_->fapRevision( port.fapId ) ).majorRev;
    Place place{ true, port.fapId, port.coreId };
    if( useEgqTm( major ) ) {
       EgressTmCrpsIndex index( major );
@@ -75,7 +76,8 @@ void Queues::send( U32 bursts, U32 packets ) {
    std::vector<IntfId> const all = ports();
    std::vector<FapId> faps;
    for( auto const & [ fap, name ] : status_->fapName() )
-      faps.push_back( fap );
+      if( switch_.chip( fap ) )
+         faps.push_back( fap );
    while( bursts-- && !all.empty() ) {
       IntfId const & intf = all[ below( static_cast<U32>( all.size() ) ) ];
       bool const out = below( 2 );

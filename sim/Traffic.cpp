@@ -77,7 +77,8 @@ void FlexTraffic::send( U32 bursts, U32 packets ) {
       tablesAre( true ); // engines that count others count it, too, before anybody is told
    std::vector<FapId> faps;
    for( auto const & [ fap, name ] : switch_.status()->fapName() )
-      faps.push_back( fap );
+      if( switch_.chip( fap ) )
+         faps.push_back( fap );
    while( bursts-- && !objects_.empty() && !faps.empty() ) {
       Vek::String const & object = *std::next( objects_.begin(), below( static_cast<U32>( objects_.size() ) ) );
       U32 const column = below( static_cast<U32>( columns_.size() ) );
@@ -112,8 +113,9 @@ FlexTraffic::Ledger FlexTraffic::ledger(
 FlexTraffic::Ledger FlexTraffic::untaken() const {
    Ledger all;
    for( auto const & [ fap, name ] : switch_.status()->fapName() )
-      for( auto const & [ key, counts ] : untaken( switch_.chip( fap ) ) )
-         all[ key ] += counts;
+      if( auto const chip = switch_.chip( fap ) )
+         for( auto const & [ key, counts ] : untaken( chip ) )
+            all[ key ] += counts;
    return all;
 }
 
@@ -267,9 +269,10 @@ bool FlexTraffic::isCounted( FeatureId feature ) const {
    if( enabled_->featureIdHas( feature ) )
       return true;
    for( auto const & [ fap, name ] : switch_.status()->fapName() )
-      for( FeatureId const other : enabled_->featureId() )
-         if( switch_.chip( fap )->countsAsOne( feature, other ) )
-            return true;
+      if( auto const chip = switch_.chip( fap ) )
+         for( FeatureId const other : enabled_->featureId() )
+            if( chip->countsAsOne( feature, other ) )
+               return true;
    return false;
 }
 
@@ -360,7 +363,7 @@ void FlexTraffic::lose( Vek::String const & object ) {
 
 void FlexTraffic::handleGone() {
    for( auto const & [ fap, name ] : switch_.status()->fapName() )
-      if( auto const chip = switch_.chip( fap ); chip->goneForGood() ) {
+      if( auto const chip = switch_.chip( fap ); chip && chip->goneForGood() ) {
          for( auto const & [ key, counts ] : untaken( chip ) ) {
             counted_[ key ] = counted_[ key ] - counts;
             lost_ += counts;
