@@ -39,11 +39,13 @@ class Map : public Storage {
       return !isPrivate_;
    }
 
-   void readerIs( Vek::String const & path ) {
+   // Who asks for changes() keeps a copy of each key.
+   void readerIs( Vek::String const & path, bool tellsChanges = true ) {
       *this = {};
       Mem::mapFile( tablePath( Mem::root(), path ), headerSize ); // keeps the place until the writer comes
       reader_.emplace( Mem::root(), path );
-      changes(); // what is there already is no change
+      if( tellsChanges )
+         changes(); // what is there already is none
    }
 
    R safeLookup( K const & key, bool & present ) const {

@@ -24,6 +24,7 @@ void EntityManager::doMount( Vek::String const & path, Vek::Type const & type, M
       VekPlinx::Collection::beingMade = nullptr;
    }
    bool const attached = !added && table.mounted;
+   bool const wasNotified = attached && table.type == VekPlinx::notified;
    table.mounted = true;
    bool const writes = info.type() == VekPlinx::writer;
    bool const becomesWritable = writes && table.type != VekPlinx::writer;
@@ -32,14 +33,14 @@ void EntityManager::doMount( Vek::String const & path, Vek::Type const & type, M
       changes_.timeMinIs( 0 );
    if( table.type != VekPlinx::writer )
       files_.timeMinIs( 0 );
-   if( attached && !becomesWritable )
-      return;
    for( VekPlinx::Collection * const collection : table.collections ) {
       Vek::String const file = path + '/' + collection->name();
-      if( writes )
+      if( becomesWritable || ( !attached && writes ) )
          collection->writerIs( file, info.entries( collection->name() ) );
-      else
+      else if( !attached )
          collection->readerIs( file );
+      if( table.type == VekPlinx::notified && !wasNotified )
+         collection->followChanges();
    }
 }
 

@@ -32,8 +32,9 @@ class Collection {
 
    virtual void writerIs( Vek::String const & path, U32 entries ) = 0;
    virtual void readerIs( Vek::String const & path ) = 0;
-   virtual void tellChanges() {} // that another process made since the last call
-   virtual void lookAgain() {}   // for a reader's file: whether it is still the one of its name
+   virtual void followChanges() {} // from now on: a copy of each key is kept for that
+   virtual void tellChanges() {}   // that another process made since the last call
+   virtual void lookAgain() {}     // for a reader's file: whether it is still the one of its name
 
    static std::vector<Collection *> * beingMade; // takes the collections of an entity under construction
 
@@ -50,7 +51,9 @@ class MapCollection : public Collection, public Plinx::Map<K, R> {
 
    void writerIs( Vek::String const & path, U32 entries ) override { Plinx::Map<K, R>::writerIs( path, entries ); }
 
-   void readerIs( Vek::String const & path ) override { Plinx::Map<K, R>::readerIs( path ); }
+   void readerIs( Vek::String const & path ) override { Plinx::Map<K, R>::readerIs( path, false ); }
+
+   void followChanges() override { this->changes(); }
 
    void tellChanges() override {
       for( K const & key : this->changes() )

@@ -4,6 +4,8 @@
 
 #include <gtest/gtest.h>
 
+#include <malloc.h>
+
 namespace {
 
 struct Entry {
@@ -66,4 +68,33 @@ TEST_F( MountTest, aReaderBecomesTheWriter ) {
    EXPECT_EQ( mounted( VekPlinx::reader ), one );
    one->countIs( 3, 8 );
    EXPECT_EQ( one->count( 3 ), 8u );
+}
+
+// A full switch has hundreds of thousands of keys, in many tables.
+TEST_F( MountTest, onlyWhoIsToldOfChangesKeepsTheKeys ) {
+   struct Listener {
+      void handleEntry( U32 const & key ) { keys.push_back( key ); }
+      std::vector<U32> keys;
+   } listener;
+   constexpr U32 entries = 100000;
+   Plinx::Map<U32, Entry> others;
+   others.writerIs( "a/counts/entry", entries );
+   for( U32 key = 0; key != entries; ++key )
+      others.is( { key, 1 } );
+   auto const heap = [] {
+      auto const its = mallinfo2();
+      return its.uordblks + its.hblkhd;
+   };
+   auto const before = heap();
+   Vek::Watch<Counts const> const read(
+      mounted( VekPlinx::reader ), &listener, { { Counts::entryAttr, &Listener::handleEntry } } );
+   EXPECT_EQ( read->entry( 5 ).count, 1 );
+   EXPECT_LT( heap() - before, entries );
+
+   EXPECT_EQ( mounted( VekPlinx::notified ), read.get() );
+   others.is( { 5, 2 } );
+   usleep( 100000 );
+   while( Vek::activityManager().runOnce() )
+      ;
+   EXPECT_EQ( listener.keys, std::vector<U32>{ 5 } );
 }
