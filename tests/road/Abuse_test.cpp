@@ -154,8 +154,11 @@ struct Abuse : testing::TestWithParam<U32>, Road {
          if( unread.contains( its->kind() ) )
             continue;
          auto & [ seenBefore, shownBefore ] = before[ its->kind() ];
-         Sim::Shown const seen = readers.read( its->kind() );
+         Sim::Shown seen = readers.read( its->kind() );
          Sim::Shown expected = its->shown();
+         std::erase_if( seen, [ & ]( auto const & one ) { // counted while nobody could tell whose it was
+            return !expected.contains( one.first ) && one.second == seenBefore[ one.first ];
+         } );
          for( auto & [ object, numbers ] : expected ) {
             Sim::Numbers & first = seenBefore[ object ];
             Sim::Numbers & last = shownBefore[ object ];
@@ -183,6 +186,6 @@ TEST_P( Abuse, isOverOnceAllIsSoundAgain ) {
    }
 }
 
-INSTANTIATE_TEST_SUITE_P( Seeds, Abuse, seeds( 7 ) );
+INSTANTIATE_TEST_SUITE_P( Seeds, Abuse, seeds( 11 ) );
 
 } // namespace
