@@ -451,7 +451,7 @@ class TableReader {
 
    template<class F>
    void for_each( F function ) { // each key once
-      std::set<K> met;
+      std::set<K, InSomeOrder> met;
       R record;
       for( U32 slot = 0; next( slot, record ); ++slot )
          if( met.insert( table_.keyOf( record ) ).second )
@@ -505,6 +505,15 @@ class TableReader {
    }
 
  private:
+   struct InSomeOrder { // of the keys' own, or else by their bytes
+      bool operator()( K const & one, K const & other ) const {
+         if constexpr( requires { one < other; } )
+            return one < other;
+         else
+            return std::memcmp( &one, &other, sizeof one ) < 0;
+      }
+   };
+
    struct Seen {
       U32 state = 0;
       K key;
