@@ -51,7 +51,7 @@ CrpsProgramSm::CrpsProgramSm( Vek::Ptr<KoraCmdletRequiredStatus const> const & k
      flushEntityLogConfig_( flushEntityLogConfig ),
      crpsProgramHelperFactory_( crpsProgramHelperFactory ),
      koraStatus_( koraStatus, this,
-        { { Hardware::Kora::Status::fapNameAttr, &CrpsProgramSm::handleFapName },
+        { { Hardware::Kora::Status::slotInfoAttr, &CrpsProgramSm::dropStatusOfAbsentCards },
            { Hardware::Kora::Status::fapRevisionAttr, &CrpsProgramSm::handleFapRevision } } ),
      counterEnginePollStatus_( counterEnginePollStatus, this,
         { { Hardware::Kora::CounterEnginePollStatus::absentFapAttr, &CrpsProgramSm::handleReach } } ),
@@ -78,7 +78,7 @@ void CrpsProgramSm::handleInitialized() {
          counterEngineStatusDir_->deleteEntity( slot );
       }
    }
-   dropStatusOfAbsentFaps();
+   dropStatusOfAbsentCards();
    for( FapId const fap : std::set( restartFap_ ) )
       handleFapInfo( fap );
    std::erase_if( restartFap_, [ this ]( FapId fap ) { return !crpsProgramFapSm_.contains( fap ); } );
@@ -136,20 +136,14 @@ void CrpsProgramSm::handleFullDownloadComplete() {
 
 // ---- Chips ----
 
-void CrpsProgramSm::handleFapName( FapId ) { dropStatusOfAbsentFaps(); }
-
-void CrpsProgramSm::dropStatusOfAbsentFaps() {
-   std::set<Vek::String> present;
-   for( auto const & [ fap, name ] : koraStatus_->fapName() )
-      present.insert( name );
-   for( auto const & [ fap, info ] : koraCmdletRequiredStatus_->fapInfo() )
-      present.insert( info.fapName );
+void CrpsProgramSm::dropStatusOfAbsentCards() {
    for( auto const & [ slot, entity ] : counterEngineStatusDir_->entity() ) {
       auto const slice = entity.cast<CounterEngineStatusDir>();
       if( !slice )
          continue;
+      bool const there = koraStatus_->slotInfo( slot ).slotState != Hardware::Kora::slotStateAbsent_;
       for( auto const & [ fapName, status ] : slice->counterEngineStatus() )
-         if( !present.contains( fapName ) )
+         if( !there && koraCmdletRequiredStatus_->fapIdForFapName( fapName ).isNull() )
             slice->counterEngineStatusDel( fapName );
       if( !slice->counterEngineStatuss() )
          counterEngineStatusDir_->deleteEntity( slot );
@@ -230,7 +224,7 @@ void CrpsProgramSm::doDeleteFapSm( FapId fap ) {
    outOfReachIs( crpsProgramFapSm_.at( fap )->fapName, true );
    crpsProgramFapSm_.erase( fap );
    restartFap_.erase( fap );
-   dropStatusOfAbsentFaps();
+   dropStatusOfAbsentCards();
 }
 
 void CrpsProgramSm::handleReach( FapId fap ) {

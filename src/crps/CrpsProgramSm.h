@@ -39,8 +39,7 @@ class CrpsProgramSm : public Vek::Entity {
 
    void handleInitialized();
    void reconcileSlice( Vek::String const & slot, Hardware::Kora::CounterEngineStatusDir & slice );
-   void dropStatusOfAbsentFaps();
-   void handleFapName( FapId fap );
+   void dropStatusOfAbsentCards();
    void handleFapRevision( FapId fap );
    void handleFapInfo( FapId fap );
    void handleFifoDmaStatus( FapId fap );

@@ -230,7 +230,8 @@ TEST( Program, ARestartInTheMidstOfASwapWithAnotherSourceToCome ) {
    s.check();
 }
 
-// The coprocessor that serves a chip goes and comes back, or is late after a restart. Its card stays, and goes on counting.
+// The coprocessor that serves a chip goes and comes back, or is late after a restart. Its card stays, and goes on counting,
+// also when others tell of the chip anew.
 TEST( Program, AChipThatWasOutOfReachIsTakenOnAsItWasLeft ) {
    for( bool const restarts : { false, true } )
       for( bool const changes : { false, true } ) {
@@ -242,6 +243,9 @@ TEST( Program, AChipThatWasOutOfReachIsTakenOnAsItWasLeft ) {
          s.forward();
          s.sw.run( 0.5 );
          s.sw.coprocessorIs( 3, false );
+         Vek::String const name = s.sw.status()->fapName( 3 );
+         s.sw.status()->fapNameDel( 3 );
+         s.sw.status()->fapNameIs( 3, name );
          if( restarts ) {
             s.sw.stop();
             s.start();
