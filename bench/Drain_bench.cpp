@@ -4,6 +4,7 @@
 
 #include "bench/Seconds.h"
 #include "engine/FifoEngine.h"
+#include "flexcounters/FlexCounters.h"
 #include "hardware/Registers.h"
 #include "sim/Root.h"
 

@@ -9,6 +9,7 @@
 #include "flex/SviCounterControlSm.h"
 #include "flex/VlanCounterControlSm.h"
 #include "flex/VlanTcCounterControlSm.h"
+#include "flexcounters/FlexCounters.h"
 #include "sampling/EgressEcnCounterControlSm.h"
 #include "sampling/Ipv4McastCounterControlSm.h"
 #include "sampling/SampledFlowTrackingCounterControlSm.h"

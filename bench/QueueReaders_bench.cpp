@@ -1,6 +1,7 @@
 // What it takes to read the queues of one interface on a full chassis: 96 chips with two cores each, and the sum of those
 // that are gone. "lookups" counts look-ups in the shared tables; 100 are an error.
 
+#include "flexcounters/FlexCounters.h"
 #include "queue/CountedQueues.h"
 #include "queue/QueueCountersControlSm.h"
 #include "queue/TrafficClassMappingSm.h"

@@ -4,6 +4,7 @@
 
 #include "bench/Seconds.h"
 #include "engine/CrpsSums.h"
+#include "flexcounters/FlexCounters.h"
 #include "queue/QueueCountersControlSm.h"
 #include "sim/Switch.h"
 

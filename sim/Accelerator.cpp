@@ -1,5 +1,7 @@
 #include "sim/Accelerator.h"
 
+#include "flexcounters/FlexCounters.h"
+
 namespace Sim {
 
 using namespace Hardware::Kora;

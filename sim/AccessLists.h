@@ -1,5 +1,6 @@
 #pragma once
 
+#include "flexcounters/FlexCounters.h"
 #include "sim/Traffic.h"
 
 namespace Sim {

@@ -1,6 +1,7 @@
 #include "sim/Intfs.h"
 
 #include "features/Ports.h"
+#include "flexcounters/FlexCounters.h"
 #include "interface/Interfaces.h"
 
 namespace Sim {

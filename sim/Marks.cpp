@@ -1,6 +1,7 @@
 #include "sim/Marks.h"
 
 #include "features/Qos.h"
+#include "flexcounters/FlexCounters.h"
 #include "kora/CrpsCounters.h"
 
 namespace Sim {

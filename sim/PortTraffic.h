@@ -2,6 +2,7 @@
 // What ports count by counter engines: IP packets that come and go, and marks of congestion. A port has its counts while
 // it is there. What its chip still holds when it moves belongs to nobody.
 
+#include "flexcounters/FlexCounters.h"
 #include "kora/Config.h"
 #include "sim/Published.h"
 

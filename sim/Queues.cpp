@@ -1,5 +1,6 @@
 #include "sim/Queues.h"
 
+#include "flexcounters/FlexCounters.h"
 #include "kora/CrpsIndex.h"
 
 namespace Sim {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "flexcounters/FlexCounters.h"
 #include "flexcounters/Tables.h"
 #include "sim/Published.h"
 

@@ -1,5 +1,6 @@
 #include "sim/Tunnels.h"
 
+#include "flexcounters/FlexCounters.h"
 #include "flexcounters/Tables.h"
 #include "interface/Interfaces.h"
 

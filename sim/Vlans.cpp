@@ -1,5 +1,6 @@
 #include "sim/Vlans.h"
 
+#include "flexcounters/FlexCounters.h"
 #include "interface/Interfaces.h"
 
 namespace Sim {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "features/Bridging.h"
+#include "flexcounters/FlexCounters.h"
 #include "sim/Published.h"
 
 namespace Sim {

@@ -1,7 +1,7 @@
 #pragma once
 // Requests of the command line to clear a feature's counters, one object a key.
 
-#include "flexcounters/FlexCounters.h"
+#include "flexcounters/FeatureId.h"
 #include "nelto/Address.h"
 #include "vek/Entity.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "flexcounters/FlexCounters.h"
+#include "flexcounters/FeatureId.h"
 #include "plinx/Mount.h"
 
 namespace Uxo::FlexCounter {

@@ -1,7 +1,7 @@
 #pragma once
 // Which counter features are asked for, and what the agents of those counters tell about themselves.
 
-#include "flexcounters/FlexCounters.h"
+#include "flexcounters/FeatureId.h"
 #include "vek/Dir.h"
 #include "vek/Value.h"
 

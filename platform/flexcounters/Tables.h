@@ -1,7 +1,7 @@
 #pragma once
 // Shared tables of the features that count by tunnel or multicast route.
 
-#include "flexcounters/FlexCounters.h"
+#include "flexcounters/FeatureId.h"
 #include "plinx/Table.h"
 
 namespace FlexCounters {

@@ -1,5 +1,7 @@
 #include "kora/Allocation.h"
 
+#include "flexcounters/FlexCounters.h"
+
 namespace Hardware::Kora {
 namespace Counters {
 

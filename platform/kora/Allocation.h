@@ -3,7 +3,7 @@
 // (CounterEngineFapStatus) and as the agent works by it (CounterEngineStatus). All three share the same records.
 // A record is filled before it is published and never changed afterwards: another allocation is another record.
 
-#include "flexcounters/FlexCounters.h"
+#include "flexcounters/FeatureId.h"
 #include "kora/Ids.h"
 #include "kora/Revision.h"
 #include "vek/Entity.h"

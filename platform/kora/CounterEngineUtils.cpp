@@ -1,5 +1,6 @@
 #include "kora/CounterEngineUtils.h"
 
+#include "flexcounters/FlexCounters.h"
 #include "kora/CrpsCounters.h"
 
 namespace Hardware::Kora {

@@ -1,6 +1,7 @@
 #include "kora/CrpsCounters.h"
 
 #include "env/Env.h"
+#include "flexcounters/FlexCounters.h"
 #include "hardware/Registers.h"
 #include "kora/CrpsFeatures.h"
 #include "vek/Trace.h"

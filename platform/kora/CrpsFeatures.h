@@ -2,6 +2,7 @@
 // The counter features as the chips count them, one row each. What the geometry, the allocation policy and the
 // feature information say about a feature, they say from here.
 
+#include "flexcounters/FlexCounters.h"
 #include "kora/CrpsCounters.h"
 
 #include <algorithm>

@@ -1,5 +1,6 @@
 // Which features can be counted where, and which of them side by side.
 
+#include "flexcounters/FlexCounters.h"
 #include "kora/CrpsFeatures.h"
 #include "vek/Trace.h"
 

@@ -5,7 +5,7 @@
 #include "features/Bridging.h"
 #include "features/Routing.h"
 #include "features/Sampling.h"
-#include "flexcounters/FlexCounters.h"
+#include "flexcounters/FeatureId.h"
 #include "kora/Ids.h"
 #include "plinx/Table.h"
 

@@ -2,6 +2,7 @@
 // Counts of the FAPs that lie in shared memory, beside those of the features.
 
 #include "flexcounters/CounterTableMounter.h"
+#include "flexcounters/FlexCounters.h"
 #include "kora/Ids.h"
 
 namespace Hardware::Kora {

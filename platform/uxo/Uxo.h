@@ -3,7 +3,7 @@
 // hardware stands for.
 
 #include "features/Bridging.h"
-#include "flexcounters/FlexCounters.h"
+#include "flexcounters/FeatureId.h"
 #include "interface/Interfaces.h"
 #include "nelto/Address.h"
 #include "plinx/Table.h"

@@ -1,5 +1,6 @@
 #include "crps/CrpsAllocator.h"
 
+#include "flexcounters/FlexCounters.h"
 #include "vek/Trace.h"
 
 #include <limits>

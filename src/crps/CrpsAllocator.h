@@ -13,6 +13,7 @@
 // with them. Nobody else may write the family's part of the configuration.
 
 #include "crps/VirtualCrps.h"
+#include "flexcounters/FeatureId.h"
 
 #include <bitset>
 
@@ -23,7 +24,7 @@ VEK_ENUM( VirtualAllocOutcome, success_ = 0, exhausted_ = 1, conflict_ = 2 ); //
 struct VirtualAllocContainer {
    VirtualAllocOutcome outcome = success_;
    VirtualAllocResult result; // the sources that change
-   FlexCounters::FeatureId conflictingFeature = FlexCounters::Invalid_;
+   FlexCounters::FeatureId conflictingFeature{};
 };
 
 class CrpsAllocator {
@@ -57,7 +58,7 @@ class CrpsAllocator {
    struct Selection {
       CrpsSource source;    // none: all conflict
       CrpsSource oldSource; // where the feature is now
-      FeatureId conflictingFeature = FlexCounters::Invalid_;
+      FeatureId conflictingFeature{};
    };
 
    bool isPossible( CrpsSourceAllocationInfo const & allocation ) const;

@@ -1,5 +1,6 @@
 #include "crps/SpecialCounterFeaturesResolutionSm.h"
 
+#include "flexcounters/FlexCounters.h"
 #include "kora/CounterEngineUtils.h"
 #include "vek/Trace.h"
 

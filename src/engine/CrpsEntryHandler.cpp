@@ -1,5 +1,6 @@
 #include "engine/CrpsEntryHandler.h"
 
+#include "flexcounters/FlexCounters.h"
 #include "flitlogger/Pairedlog.h"
 #include "kora/CounterEngineUtils.h"
 #include "kora/CrpsCounters.h"

@@ -1,5 +1,6 @@
 #include "engine/FlexCounterControlSm.h"
 
+#include "flexcounters/FlexCounters.h"
 #include "kora/CrpsCounters.h"
 
 namespace KoraCounters {

@@ -1,5 +1,6 @@
 #include "flex/AclCountersControlSm.h"
 
+#include "flexcounters/FlexCounters.h"
 #include "flitlogger/Flitlogger.h"
 
 namespace KoraCounters {

@@ -3,6 +3,7 @@
 // encapsulation that a packet gets, newer ones by the VLAN that it is routed on.
 
 #include "flex/IpCounterControlSm.h"
+#include "flexcounters/FlexCounters.h"
 #include "uxo/Uxo.h"
 
 namespace KoraCounters {

@@ -2,7 +2,7 @@
 // What the chips' addresses of IP counters stand for, by major revision: a port or a VSI, and the kind of packets. Where
 // a chip has no such layout, or an address lies outside it, there is none.
 
-#include "flexcounters/FlexCounters.h"
+#include "flexcounters/FeatureId.h"
 #include "kora/CrpsCounters.h"
 
 #include <optional>

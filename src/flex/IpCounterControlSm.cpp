@@ -1,6 +1,7 @@
 #include "flex/IpCounterControlSm.h"
 
 #include "flex/IpCounterAddr.h"
+#include "flexcounters/FlexCounters.h"
 #include "flitlogger/Flitlogger.h"
 
 namespace KoraCounters {

@@ -5,6 +5,7 @@
 #include "engine/FlexCounterControlSm.h"
 #include "engine/PortIntfs.h"
 #include "flex/VlanCommonCountersHelper.h"
+#include "flexcounters/FlexCounters.h"
 
 namespace KoraCounters {
 

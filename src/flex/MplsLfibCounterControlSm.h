@@ -5,6 +5,7 @@
 #include "engine/FlexCounterControlSm.h"
 #include "flex/KeyMap.h"
 #include "flexcounters/ClearConfig.h"
+#include "flexcounters/FlexCounters.h"
 
 namespace KoraCounters {
 

@@ -2,6 +2,7 @@
 
 #include "env/Env.h"
 #include "flex/VlanCounterAddr.h"
+#include "flexcounters/FlexCounters.h"
 
 #include <algorithm>
 

@@ -12,6 +12,7 @@
 #include "flex/KeyMap.h"
 #include "flex/PolledFeatureSm.h"
 #include "flex/VlanCommonCountersHelper.h"
+#include "flexcounters/FlexCounters.h"
 
 namespace KoraCounters {
 

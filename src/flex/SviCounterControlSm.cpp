@@ -1,6 +1,7 @@
 #include "flex/SviCounterControlSm.h"
 
 #include "flex/VlanCounterAddr.h"
+#include "flexcounters/FlexCounters.h"
 
 namespace KoraCounters {
 

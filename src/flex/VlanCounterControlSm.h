@@ -7,6 +7,7 @@
 
 #include "flex/PolledFeatureSm.h"
 #include "flex/VlanCommonCountersHelper.h"
+#include "flexcounters/FlexCounters.h"
 
 namespace KoraCounters {
 

@@ -1,6 +1,7 @@
 #include "flex/VlanTcCounterControlSm.h"
 
 #include "flex/VlanCounterAddr.h"
+#include "flexcounters/FlexCounters.h"
 
 namespace KoraCounters {
 

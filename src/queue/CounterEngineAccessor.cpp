@@ -2,6 +2,7 @@
 
 #include "agent/AgentTrace.h"
 #include "env/Env.h"
+#include "flexcounters/FlexCounters.h"
 #include "flitlogger/Flitlogger.h"
 #include "queue/CounterQueueUtil.h"
 #include "queue/QueueCountersTables.h"

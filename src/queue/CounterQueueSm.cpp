@@ -1,6 +1,7 @@
 #include "queue/CounterQueueSm.h"
 
 #include "agent/AgentTrace.h"
+#include "flexcounters/FlexCounters.h"
 #include "flitlogger/Flitlogger.h"
 #include "queue/QueueIndex.h"
 #include "queue/QueuePlaces.h"

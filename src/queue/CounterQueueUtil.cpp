@@ -1,5 +1,6 @@
 #include "queue/CounterQueueUtil.h"
 
+#include "flexcounters/FlexCounters.h"
 #include "vek/Trace.h"
 
 #include <algorithm>

@@ -2,6 +2,7 @@
 // FAP or one for each of its ports.
 
 #include "agent/AgentTrace.h"
+#include "flexcounters/FlexCounters.h"
 #include "kora/CrpsIndex.h"
 #include "queue/CounterEngineAccessor.h"
 #include "queue/QueueIndex.h"

@@ -1,5 +1,6 @@
 #include "queue/MaxQueueSizeCounterControlSm.h"
 
+#include "flexcounters/FlexCounters.h"
 #include "flitlogger/Flitlogger.h"
 #include "kora/CrpsIndex.h"
 #include "vek/Loop.h"

@@ -3,6 +3,7 @@
 // gone go with the next port map.
 
 #include "engine/FlexCounterControlSm.h"
+#include "flexcounters/FlexCounters.h"
 #include "kora/Tables.h"
 
 namespace KoraCounters {

@@ -1,5 +1,6 @@
 #include "queue/QueueCountersControlSm.h"
 
+#include "flexcounters/FlexCounters.h"
 #include "flitlogger/Flitlogger.h"
 #include "queue/CounterQueueUtil.h"
 #include "queue/QueueCountersTables.h"

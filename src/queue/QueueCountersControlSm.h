@@ -11,6 +11,7 @@
 //  - When traffic classes move to other queues, all egress queues read 0.
 
 #include "engine/FlexCounterControlSm.h"
+#include "flexcounters/FlexCounters.h"
 #include "queue/QueueRecords.h"
 #include "queue/QueueTable.h"
 

@@ -1,6 +1,7 @@
 #include "queue/QueueCountersTables.h"
 
 #include "flexcounters/CounterTableMounter.h"
+#include "flexcounters/FlexCounters.h"
 #include "queue/CounterQueueUtil.h"
 #include "vek/Trace.h"
 

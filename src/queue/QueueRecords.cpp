@@ -1,5 +1,6 @@
 #include "queue/QueueRecords.h"
 
+#include "flexcounters/FlexCounters.h"
 #include "queue/CountedQueues.h"
 #include "queue/CounterQueueUtil.h"
 

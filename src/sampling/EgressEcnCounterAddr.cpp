@@ -1,5 +1,6 @@
 #include "sampling/EgressEcnCounterAddr.h"
 
+#include "flexcounters/FlexCounters.h"
 #include "kora/KoraCounterFeatureInfo.h"
 
 namespace KoraCounters {

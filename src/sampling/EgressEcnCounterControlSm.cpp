@@ -1,6 +1,7 @@
 #include "sampling/EgressEcnCounterControlSm.h"
 
 #include "env/Env.h"
+#include "flexcounters/FlexCounters.h"
 #include "queue/CounterQueueUtil.h"
 #include "vek/Loop.h"
 

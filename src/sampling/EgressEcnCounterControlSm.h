@@ -6,6 +6,7 @@
 #include "engine/FlexCounterControlSm.h"
 #include "engine/PortIntfs.h"
 #include "features/Qos.h"
+#include "flexcounters/FlexCounters.h"
 #include "koracounters/VoqCounters.h"
 #include "sampling/EgressEcnCounterAddr.h"
 #include "vek/Dir.h"

@@ -1,5 +1,6 @@
 #include "sampling/Ipv4McastCounterControlSm.h"
 
+#include "flexcounters/FlexCounters.h"
 #include "flitlogger/Flitlogger.h"
 
 namespace KoraCounters {

@@ -5,6 +5,7 @@
 #include "features/Routing.h"
 #include "flex/ActiveCounterKeys.h"
 #include "flexcounters/ClearConfig.h"
+#include "flexcounters/FlexCounters.h"
 #include "flexcounters/RateClock.h"
 
 namespace KoraCounters {

@@ -1,5 +1,7 @@
 #include "sampling/SampledFlowTrackingCounterControlSm.h"
 
+#include "flexcounters/FlexCounters.h"
+
 namespace KoraCounters {
 
 using FlexCounters::SampledFlowTracking_;

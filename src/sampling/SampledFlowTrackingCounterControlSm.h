@@ -5,6 +5,7 @@
 #include "engine/FlexCounterControlSm.h"
 #include "features/Sampling.h"
 #include "flex/KeyMapFollower.h"
+#include "flexcounters/FlexCounters.h"
 
 namespace KoraCounters {
 

@@ -2,6 +2,7 @@
 
 #include "env/Env.h"
 #include "flex/KeyMap.h"
+#include "flexcounters/FlexCounters.h"
 #include "flitlogger/Flitlogger.h"
 #include "kora/CrpsCounters.h"
 #include "uxo/Helpers.h"

@@ -5,6 +5,7 @@
 
 #include "engine/FlexCounterControlSm.h"
 #include "features/Sampling.h"
+#include "flexcounters/FlexCounters.h"
 #include "kora/SchanAccess.h"
 #include "sampling/IreEventorCounterTable.h"
 #include "sflowaccel/SflowAccel.h"

@@ -1,5 +1,7 @@
 #include "tunnel/DecapGroupCounterControlSm.h"
 
+#include "flexcounters/FlexCounters.h"
+
 namespace KoraCounters {
 
 using FlexCounters::DecapGroup_;

@@ -4,6 +4,7 @@
 #include "engine/FlexCounterControlSm.h"
 #include "flex/KeyMapMirror.h"
 #include "flexcounters/ClearConfig.h"
+#include "flexcounters/FlexCounters.h"
 
 namespace KoraCounters {
 

@@ -1,5 +1,6 @@
 #include "tunnel/EgressTunnelCounterControlSm.h"
 
+#include "flexcounters/FlexCounters.h"
 #include "flitlogger/Flitlogger.h"
 
 namespace KoraCounters {

@@ -4,6 +4,7 @@
 
 #include "engine/FlexCounterControlSm.h"
 #include "flexcounters/ClearConfig.h"
+#include "flexcounters/FlexCounters.h"
 #include "tunnel/TunnelCounterKeys.h"
 #include "uxo/Uxo.h"
 

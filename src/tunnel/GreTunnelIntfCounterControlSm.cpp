@@ -1,5 +1,7 @@
 #include "tunnel/GreTunnelIntfCounterControlSm.h"
 
+#include "flexcounters/FlexCounters.h"
+
 namespace KoraCounters {
 
 using namespace FlexCounters;

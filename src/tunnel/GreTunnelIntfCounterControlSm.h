@@ -4,6 +4,7 @@
 #include "flex/CountTable.h"
 #include "flex/KeyMapMirror.h"
 #include "flex/PolledFeatureSm.h"
+#include "flexcounters/FlexCounters.h"
 #include "tunnel/TunnelCounterKeys.h"
 
 namespace KoraCounters {

@@ -1,6 +1,7 @@
 #include "tunnel/VtepDecapCounterControlSm.h"
 
 #include "env/Env.h"
+#include "flexcounters/FlexCounters.h"
 
 namespace KoraCounters {
 

@@ -3,6 +3,7 @@
 
 #include "engine/FlexCounterControlSm.h"
 #include "flex/KeyMapFollower.h"
+#include "flexcounters/FlexCounters.h"
 #include "uxo/Uxo.h"
 
 namespace KoraCounters {

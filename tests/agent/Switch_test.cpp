@@ -1,6 +1,7 @@
 #include "sim/Switch.h"
 
 #include "agent/AgentFactory.h"
+#include "flexcounters/FlexCounters.h"
 #include "kora/Config.h"
 #include "mem/Mem.h"
 

@@ -2,6 +2,7 @@
 
 #include "crps/FeatureDefaultResolutionSm.h"
 #include "crps/SpecialCounterFeaturesResolutionSm.h"
+#include "flexcounters/FlexCounters.h"
 
 #include <gtest/gtest.h>
 

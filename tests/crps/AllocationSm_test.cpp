@@ -1,4 +1,5 @@
 #include "crps/CrpsAllocationSm.h"
+#include "flexcounters/FlexCounters.h"
 #include "kora/CounterEngineUtils.h"
 #include "vek/Trace.h"
 

@@ -3,6 +3,8 @@
 
 #include "crps/CrpsAllocator.h"
 
+#include "flexcounters/FlexCounters.h"
+
 #include <gtest/gtest.h>
 
 #include <random>

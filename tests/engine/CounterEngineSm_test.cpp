@@ -1,3 +1,4 @@
+#include "flexcounters/FlexCounters.h"
 #include "mem/Mem.h"
 #include "tests/engine/EngineTest.h"
 

@@ -4,6 +4,7 @@
 
 #include "engine/CounterEngineSm.h"
 #include "engine/FifoDmaSm.h"
+#include "flexcounters/FlexCounters.h"
 #include "sim/Switch.h"
 
 #include <gtest/gtest.h>

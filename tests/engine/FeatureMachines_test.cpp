@@ -1,5 +1,6 @@
 #include "engine/FlexCounterAgentSm.h"
 #include "engine/FlexCounterControlSm.h"
+#include "flexcounters/FlexCounters.h"
 #include "tests/plinx/SharedRoot.h"
 
 #include <gtest/gtest.h>

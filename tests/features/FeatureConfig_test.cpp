@@ -1,5 +1,7 @@
 #include "flexcounters/FeatureConfig.h"
 
+#include "flexcounters/FlexCounters.h"
+
 #include <gtest/gtest.h>
 
 namespace Uxo::FlexCounter {

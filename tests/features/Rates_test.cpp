@@ -3,6 +3,7 @@
 #include "agent/AgentFactory.h"
 #include "features/CounterTables.h"
 #include "features/Routing.h"
+#include "flexcounters/FlexCounters.h"
 #include "flexcounters/Tables.h"
 #include "koracounters/VoqCounters.h"
 #include "mem/Mem.h"

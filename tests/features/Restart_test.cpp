@@ -1,5 +1,6 @@
 #include "agent/AgentFactory.h"
 #include "features/CounterTables.h"
+#include "flexcounters/FlexCounters.h"
 #include "koracounters/VoqCounters.h"
 #include "plinx/Reader.h"
 #include "sim/Switch.h"

@@ -1,6 +1,7 @@
 #include "engine/CrpsStatusAggregationSm.h"
 
 #include "env/Env.h"
+#include "flexcounters/FlexCounters.h"
 #include "sim/Switch.h"
 
 #include <gtest/gtest.h>

@@ -2,6 +2,7 @@
 
 #include "flex/EgressIpCounterControlSm.h"
 #include "flex/IpCounterAddr.h"
+#include "flexcounters/FlexCounters.h"
 #include "tests/flex/FeatureTest.h"
 #include "tests/flex/Published.h"
 

@@ -5,6 +5,7 @@
 #include "flex/SviCounterControlSm.h"
 #include "flex/VlanCounterControlSm.h"
 #include "flex/VlanTcCounterControlSm.h"
+#include "flexcounters/FlexCounters.h"
 #include "tests/flex/FeatureTest.h"
 #include "tests/flex/Published.h"
 

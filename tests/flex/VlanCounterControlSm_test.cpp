@@ -1,5 +1,6 @@
 #include "flex/VlanCounterControlSm.h"
 
+#include "flexcounters/FlexCounters.h"
 #include "tests/plinx/ChildProcess.h"
 #include "tests/plinx/SharedRoot.h"
 

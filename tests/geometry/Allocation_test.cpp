@@ -1,5 +1,7 @@
 #include "kora/CounterEngineUtils.h"
 
+#include "flexcounters/FlexCounters.h"
+
 #include <gtest/gtest.h>
 
 using namespace Hardware::Kora;

@@ -1,6 +1,7 @@
 // The chips' numbers have to agree with one another, with what a record can carry and with how the agent goes about
 // them. What fails here would lose or mix up counts without a sound.
 
+#include "flexcounters/FlexCounters.h"
 #include "kora/CrpsCounters.h"
 #include "kora/CrpsIndex.h"
 

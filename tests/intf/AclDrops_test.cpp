@@ -1,4 +1,5 @@
 #include "features/CounterTables.h"
+#include "flexcounters/FlexCounters.h"
 #include "tests/intf/PortOnSwitch.h"
 
 namespace KoraCounters {

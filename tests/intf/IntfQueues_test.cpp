@@ -4,6 +4,7 @@
 #include "agent/CounterAgent.h"
 
 #include "agent/AgentFactory.h"
+#include "flexcounters/FlexCounters.h"
 #include "kora/CrpsIndex.h"
 #include "sim/Switch.h"
 

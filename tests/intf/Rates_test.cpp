@@ -1,5 +1,6 @@
 // Packets come at a steady 1,000 a second. Whoever was away meanwhile, nobody is shown more, and soon all of it again.
 
+#include "flexcounters/FlexCounters.h"
 #include "kora/CrpsIndex.h"
 #include "koracounters/VoqCounters.h"
 #include "tests/intf/PortOnSwitch.h"

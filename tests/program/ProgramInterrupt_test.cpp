@@ -1,5 +1,7 @@
 #include "ProgramSwitch.h"
 
+#include "flexcounters/FlexCounters.h"
+
 namespace ProgramTest {
 namespace {
 

@@ -1,5 +1,7 @@
 #include "crps/CrpsSrcSm.h"
 
+#include "flexcounters/FlexCounters.h"
+
 #include <gtest/gtest.h>
 
 using namespace FlexCounters;

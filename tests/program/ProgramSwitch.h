@@ -7,6 +7,7 @@
 #include "engine/CounterEngineSm.h"
 #include "engine/CrpsStatusAggregationSm.h"
 #include "engine/FifoDmaSm.h"
+#include "flexcounters/FlexCounters.h"
 #include "sim/Switch.h"
 
 #include <gtest/gtest.h>

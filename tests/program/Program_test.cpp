@@ -1,4 +1,5 @@
 #include "ProgramSwitch.h"
+#include "flexcounters/FlexCounters.h"
 #include "kora/CounterEngineUtils.h"
 
 namespace ProgramTest {

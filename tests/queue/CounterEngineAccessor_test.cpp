@@ -1,5 +1,6 @@
 #include "queue/CounterEngineAccessor.h"
 
+#include "flexcounters/FlexCounters.h"
 #include "plinx/Mount.h"
 #include "queue/QueueCountersTables.h"
 #include "tests/plinx/SharedRoot.h"

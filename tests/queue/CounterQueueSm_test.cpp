@@ -1,5 +1,6 @@
 #include "queue/CounterQueueSm.h"
 
+#include "flexcounters/FlexCounters.h"
 #include "queue/QueueIndex.h"
 #include "queue/QueuePlaces.h"
 #include "sim/Switch.h"

@@ -1,5 +1,7 @@
 #include "queue/CounterQueueUtil.h"
 
+#include "flexcounters/FlexCounters.h"
+
 #include <gtest/gtest.h>
 
 #include <limits>

@@ -1,5 +1,6 @@
 #include "queue/MaxQueueSizeCounterControlSm.h"
 
+#include "flexcounters/FlexCounters.h"
 #include "tests/plinx/SharedRoot.h"
 
 #include <gtest/gtest.h>

@@ -1,5 +1,6 @@
 #include "queue/QueueCountersControlSm.h"
 
+#include "flexcounters/FlexCounters.h"
 #include "queue/QueueCountersTables.h"
 #include "sim/Switch.h"
 

@@ -1,6 +1,7 @@
 // What the agent's readers tell of queues, and how these are cleared and told to others, with numbers worked out by hand.
 
 #include "agent/ClearCountersSm.h"
+#include "flexcounters/FlexCounters.h"
 #include "queue/CounterQueueSm.h"
 #include "queue/QueueCountersControlSm.h"
 #include "queue/QueueIndex.h"

@@ -2,6 +2,7 @@
 // counted, also after a restart, and so is the object once it is told right.
 
 #include "agent/AgentFactory.h"
+#include "flexcounters/FlexCounters.h"
 #include "host/Readers.h"
 #include "mem/Mem.h"
 #include "sim/Everything.h"

@@ -2,6 +2,7 @@
 // after any of its writes. The next one leaves nothing of that on the chips, where it would count into other features.
 
 #include "agent/AgentFactory.h"
+#include "flexcounters/FlexCounters.h"
 #include "kora/Allocation.h"
 #include "sim/Switch.h"
 

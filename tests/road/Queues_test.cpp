@@ -4,6 +4,7 @@
 
 #include "agent/AgentFactory.h"
 #include "features/CounterTables.h"
+#include "flexcounters/FlexCounters.h"
 #include "host/PortReader.h"
 #include "host/QueueReader.h"
 #include "interface/QueueCounter.h"

@@ -1,6 +1,7 @@
 // The whole way of a packet on a simulated switch: from the chip that counts it to somebody who reads the VLAN's counts.
 // Whatever happens, each packet is shown exactly once.
 
+#include "flexcounters/FlexCounters.h"
 #include "koracounters/VoqCounters.h"
 #include "tests/road/Road.h"
 #include "tests/road/Seeds.h"

@@ -3,6 +3,7 @@
 
 #include "agent/AgentFactory.h"
 #include "features/Ports.h"
+#include "flexcounters/FlexCounters.h"
 #include "host/Readers.h"
 #include "interface/Interfaces.h"
 #include "mem/Mem.h"

@@ -1,5 +1,6 @@
 // What another process reads of multicast routes, sampled flows, congestion marks and the sampling accelerator.
 
+#include "flexcounters/FlexCounters.h"
 #include "sampling/EgressEcnCounterControlSm.h"
 #include "sampling/Ipv4McastCounterControlSm.h"
 #include "sampling/SampledFlowTrackingCounterControlSm.h"

@@ -1,5 +1,6 @@
 // What another process reads of tunnels, policies, decap groups and VXLAN endpoints after the chips have counted.
 
+#include "flexcounters/FlexCounters.h"
 #include "tests/flex/FeatureTest.h"
 #include "tests/flex/Published.h"
 #include "tunnel/DecapGroupCounterControlSm.h"
