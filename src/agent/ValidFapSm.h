@@ -24,6 +24,7 @@ class ValidFapSm : public Vek::Entity {
    struct SlotFap {
       Uxo::Counters::FapInfo info;
       std::optional<U64> genId{}; // of the chip, as it was last told
+      bool isInSlot = false;      // at the last port map
    };
 
    void handleInitialized();
@@ -33,7 +34,7 @@ class ValidFapSm : public Vek::Entity {
    void doSetValidFap( Hardware::Kora::FapId fap );
 
    Vek::Ptr<Uxo::Counters::FapInfoDir> const fapInfoDir_;
-   std::map<U32, SlotFap> slotFaps_; // of the linecard slots, at the last port map
+   std::map<U32, SlotFap> slotFaps_; // that linecard slots have, or had
    std::map<Hardware::Kora::FapId, U32> validCopForFap_;
    Vek::Watch<Hardware::Kora::Status const> const koraStatus_;
    Vek::Watch<SchanAccel::ValidCop const> const validCop_;

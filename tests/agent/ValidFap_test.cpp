@@ -107,6 +107,23 @@ TEST_F( ValidFapTest, anUnknownGenerationIsNoReset ) {
    EXPECT_EQ( listener.told, std::set<U32>{ 6 } );
 }
 
+// Somebody tells the slots anew, in two steps. Only a chip that is reset in between isn't the one that it was.
+TEST_F( ValidFapTest, aSlotThatComesBackHasTheSameChips ) {
+   start();
+   sw.reset( 6 );
+   for( bool const reset : { false, true } ) {
+      FapInfo const before = dir->fapInfo( 6 );
+      auto const slot = status->slotInfoDel( "Linecard3" );
+      status->portMapVersionNumberInc( 1 );
+      if( reset )
+         sw.reset( 6 );
+      status->slotInfoIs( "Linecard3", slot );
+      status->portMapVersionNumberInc( 1 );
+      EXPECT_EQ( dir->fapInfo( 6 ) != before, reset );
+      EXPECT_EQ( usable(), ( Faps{ 6, 7 } ) );
+   }
+}
+
 TEST_F( ValidFapTest, waitsForAPortMapThatIsBeingRebuilt ) {
    status->portMapValidIs( false );
    start();
