@@ -51,7 +51,7 @@ void RegisterPollSm::pollNow() {
 
 void RegisterPollSm::scheduleNextPoll() {
    Vek::Seconds const period = pollPeriod();
-   if( !period ) {
+   if( !( period > 0 ) ) {
       lastScheduledPollTime_ = -Vek::never;
       timer_.timeMinIs( Vek::never );
       VEK_TRACE( trace_, 9, "scheduleNextPoll polling disabled" );

@@ -15,7 +15,7 @@ class RegisterPollSm : public Vek::Entity {
  public:
    U64 retryCount() const { return retryCount_; } // looks at a batch that wasn't answered yet
 
-   virtual Vek::Seconds pollPeriod() const = 0; // 0: no polls
+   virtual Vek::Seconds pollPeriod() const = 0; // 0 or less: no polls
    virtual bool doEnqueueCmds() = 0;            // false: there is nothing to read
    virtual bool doProcessResults() = 0;         // false: the answers aren't there yet
 

@@ -265,6 +265,9 @@ TEST_F( DebugCounters, arePolledAgainWhenPollingIsSwitchedOn ) {
    cliConfig->pollIntervalIs( 0.01 ); // the next one 0.03 s after each, and each takes 0.04 s
    sw.run( 7 );
    EXPECT_NEAR( status->fetchCount(), 111u, 1 );
+   cliConfig->pollIntervalIs( -1 ); // which isn't as often as possible
+   sw.run( 7 );
+   EXPECT_NEAR( status->fetchCount(), 111u, 2 );
 }
 
 TEST_F( DebugCounters, haveASnapshotOfEachName ) {
