@@ -167,9 +167,11 @@ void CrpsProgramFapSm::handleSrcSmState() {
       if( srcSm->state() == CrpsSrcSm::disabled_ ) {
          counterEngineFapStatus_->sourceAllocationInfoDel( source ); // before its engines are another one's
          gcTimer_.timeMinIs( 0 );
-      } else if( srcSm->state() == CrpsSrcSm::enabled_ ) {
-         counterEngineFapStatus_->sourceAllocationInfoIs( srcSm->srcAllocInfo() );
-         handleCounterSource( source );
+      } else if( srcSm->state() >= CrpsSrcSm::enabled_ ) {
+         if( srcSm->crpsLocked() ) // also what is undone and was never done: polls must go on until it is drained
+            counterEngineFapStatus_->sourceAllocationInfoIs( srcSm->srcAllocInfo() );
+         if( srcSm->state() == CrpsSrcSm::enabled_ )
+            handleCounterSource( source );
       }
    handleMaybeRebuildShadowFromPublishedStateDone();
 }

@@ -320,6 +320,22 @@ TEST( Program, AChipOutOfReachHoldsUpNobody ) {
       }
 }
 
+// One that is given up before anything of it was programmed delays the next one by no more than its drain.
+TEST( Program, AFeatureThatIsGivenUpAtOnceHoldsUpNobody ) {
+   ProgramSwitch s;
+   auto const flushes = s.start().flushEntityLogConfig();
+   s.sw.run( 3 );
+   flushes->heldIs( true );
+   s.wanted.features->featureEnabledIs( AclIngress_, {} );
+   s.wanted.features->featureEnabledIs( MplsLfib_, {} );
+   s.wanted.features->featureEnabledDel( AclIngress_ );
+   flushes->heldIs( false );
+   s.sw.run( 4 );
+   auto const engines = s.sw.entity<CounterEngineStatus>( "hardware/kora/system/counter/status" );
+   EXPECT_TRUE( Counters::CounterEngineUtils::isFeatureEnabled( *engines, MplsLfib_ ) );
+   s.check();
+}
+
 // What the chip refuses or doesn't answer is written again, and until then the source doesn't count as programmed.
 TEST( Program, AWriteThatFailsIsTriedAgain ) {
    for( U32 const error : { SchanAccel::AccelErrorState::noAnswer, 7u } )
