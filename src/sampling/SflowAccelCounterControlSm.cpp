@@ -158,7 +158,8 @@ void SflowAccelCounterControlSm::handleChips() {
       return;
    for( SflowAccelCounterEntry its : lastReadTable_->entry() )
       if( U64 const genId = chips_->fapInfo( its.key.fap ).genId; genId && genId != its.genId ) {
-         its.lastReadCount = 0;
+         if( its.genId ) // else it is only now told which chip has been counting
+            its.lastReadCount = 0;
          its.genId = genId;
          lastReadTable_->entryIs( its );
       }

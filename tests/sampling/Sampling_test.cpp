@@ -488,6 +488,15 @@ TEST_F( Accelerator, isNotMisledByAChipThatBeginsAnew ) {
    EXPECT_EQ( shown()[ 0 ], 160 );
 }
 
+TEST_F( Accelerator, isNotMisledByAGenerationThatIsToldLate ) {
+   beginAnew( 0 );
+   SflowAccelCounterControlSm sm( status, common, eventors );
+   sm.updateCounters( SflowAccel_, 1, 0, 7, 100, 0 );
+   beginAnew( 1 );
+   sm.updateCounters( SflowAccel_, 1, 0, 7, 130, 0 );
+   EXPECT_EQ( shown()[ 0 ], 130 );
+}
+
 TEST_F( Accelerator, isNotMisledByAChipThatBeginsAnewWhileOthersAreAtWorkOnTheMaps ) {
    SflowAccelCounterControlSm sm( status, common, eventors );
    sm.updateCounters( SflowAccel_, 1, 0, 7, 100, 0 );
