@@ -1,6 +1,7 @@
-// How long the agent's only thread stands still on a full switch: 16 cards of 6 chips, 2,000 ports, and tables as full as
-// the chips allow. Each row is an event, its time that of the longest activity until all is quiet again, without what the
-// simulated chips take of it. More than half a second is an error; a start may take one.
+// How long the agent's only thread stands still on a full switch: 16 cards of 6 chips, 2,000 ports and as many
+// sub-interfaces, and tables as full as the chips allow. Each row is an event, its time that of the longest activity until
+// all is quiet again, without what the simulated chips take of it. More than half a second is an error; a start may take
+// one.
 //
 //    benchmarks --benchmark_filter=fullSwitch
 
@@ -20,6 +21,8 @@ struct FullSwitch {
    FullSwitch() {
       for( U32 slot = 0; slot != cards; ++slot )
          sw.card( slot, Sim::Jericho2B0, chips ).ports( portsOfCard );
+      for( U32 number = 0; number != subIntfs; ++number )
+         addSubIntf();
       for( U32 number = 1; number != 4095; ++number )
          vlans.add( std::to_string( number ) );
       for( U32 number = 0; number != 8192; ++number )
@@ -34,6 +37,11 @@ struct FullSwitch {
    }
 
    ~FullSwitch() { Vek::activityManager().afterActivity = nullptr; }
+
+   void addSubIntf() {
+      U32 const number = numSubIntfs_++;
+      sw.subIntf( Vek::format( "Ethernet%u/%u.%u", number % cards, 1 + number / cards % portsOfCard, 1 + number ) );
+   }
 
    void begin() {
       last_ = Sim::Busy::Clock::now();
@@ -72,6 +80,7 @@ struct FullSwitch {
    Seconds longest = 0;
 
  private:
+   U32 numSubIntfs_ = 0;
    Sim::Busy::Clock::time_point last_;
    Sim::Busy::Clock::duration busy_;
 };
@@ -94,10 +103,13 @@ Event const events[] = {
             its.sw.run( 1 );
          }
       } },
-   { "2,000 new sub-interfaces",
+   { "new sub-interfaces, one by one",
       []( FullSwitch & its ) {
-         for( U32 number = 0; number != its.subIntfs; ++number )
-            its.sw.subIntf( Vek::format( "Ethernet1/%u.%u", 1 + number % its.portsOfCard, 1 + number ) );
+         for( U32 number = 0; number != 50; ++number ) {
+            its.begin();
+            its.addSubIntf();
+            its.handleActivity();
+         }
       } },
    { "clear all", []( FullSwitch & its ) { its.sw.clear( "all" ); } },
    { "a class joins another queue",

@@ -2,6 +2,7 @@
 
 #include "vek/Trace.h"
 
+#include <algorithm>
 #include <cstring>
 #include <filesystem>
 
@@ -88,35 +89,38 @@ void ShmemAccessor::clearCounters( FapId fap, LocalCoreId core, U32 first, U32 c
 }
 
 void ShmemAccessor::takeSnapshot( std::vector<Part> const & parts ) {
-   constexpr U64 page = 4096; // none is smaller
+   constexpr U64 page = 4096;       // none is smaller
+   constexpr U64 apart = 16 * page; // what lies between takes longer than another look
    std::vector<std::pair<U64, U64>> ranges;
-   U64 begin = ~0ull, end = 0;
    for( Part const & part : parts )
       if( currentShmemPtr( { part.fap, source_ } ) && part.first < fapBytes_ ) {
          U64 const first = part.fap * fapBytes_ + part.first;
          ranges.emplace_back( first, first + std::min( part.bytes, fapBytes_ - part.first ) );
-         begin = std::min( begin, first / page * page );
-         end = std::max( end, ranges.back().second );
       }
-   if( ranges.empty() )
-      return;
-   auto const writtenPages = [ & ]( Buffers const & buffers ) {
-      std::vector<bool> pages( ( end - begin ) / page + 1 );
-      for( auto const & [ from, to ] : buffers.file.written( begin, end ) )
-         for( U64 at = from / page; at * page < to; ++at )
-            pages[ at - begin / page ] = true;
-      return pages;
-   };
-   auto const counted = writtenPages( current_ ), cleared = writtenPages( snapshot_ );
-   for( auto const & [ first, last ] : ranges )
-      for( U64 at = first, next; at < last; at = next ) {
-         next = std::min( last, ( at / page + 1 ) * page );
-         U64 const its = ( at - begin ) / page;
-         if( counted[ its ] )
-            std::memcpy( snapshot_.data + at, current_.data + at, next - at );
-         else if( cleared[ its ] )
-            std::memset( snapshot_.data + at, 0, next - at );
-      }
+   std::sort( ranges.begin(), ranges.end() );
+   for( auto from = ranges.begin(), to = from; from != ranges.end(); from = to ) {
+      U64 const begin = from->first / page * page;
+      U64 end = from->second;
+      while( ++to != ranges.end() && to->first < end + apart )
+         end = std::max( end, to->second );
+      auto const writtenPages = [ & ]( Buffers const & buffers ) {
+         std::vector<bool> pages( ( end - begin ) / page + 1 );
+         for( auto const & [ first, last ] : buffers.file.written( begin, end ) )
+            for( U64 at = first / page; at * page < last; ++at )
+               pages[ at - begin / page ] = true;
+         return pages;
+      };
+      auto const counted = writtenPages( current_ ), cleared = writtenPages( snapshot_ );
+      for( auto range = from; range != to; ++range )
+         for( U64 at = range->first, next; at < range->second; at = next ) {
+            next = std::min( range->second, ( at / page + 1 ) * page );
+            U64 const its = ( at - begin ) / page;
+            if( counted[ its ] )
+               std::memcpy( snapshot_.data + at, current_.data + at, next - at );
+            else if( cleared[ its ] )
+               std::memset( snapshot_.data + at, 0, next - at );
+         }
+   }
 }
 
 void ShmemAccessor::cleanupCounterMem() {

@@ -33,6 +33,16 @@ class QueueCounterArray : public VekPlinx::ArrayCollection<QueueCounter> {
 
    QueueCounter operator[]( U32 index ) const { return holds( index ) ? Array::operator[]( index ) : 0; }
 
+   // A queue's counts, which lie on one page.
+   std::array<QueueCounter, 4> ofQueue( U32 index ) {
+      if( !holds( index ) )
+         return {};
+      if( QueueCounter const * const its = data(); its && U64{ index } + 4 <= size() )
+         return { its[ index ], its[ index + 1 ], its[ index + 2 ], its[ index + 3 ] };
+      auto const at = [ this ]( U32 place ) { return Array::operator[]( place ); };
+      return { at( index ), at( index + 1 ), at( index + 2 ), at( index + 3 ) };
+   }
+
    bool is( U32 index, QueueCounter value ) { return hold( index ) && Array::is( index, value ); }
 
    bool inc( U32 index, QueueCounter delta ) { return hold( index ) && Array::inc( index, delta ); }

@@ -337,9 +337,13 @@ void QueueCountersControlSm::handleLag( IntfId lagIntfId ) {
 template<class Queues>
 void QueueCountersControlSm::clear( Queues & queues, Vek::String const & name ) {
    IntfId const intfId = name;
+   std::vector<typename Queues::Record> cleared;
    for( auto const & queue : queues )
       if( name == "all" || Queues::keyOf( queue ).intfId == intfId )
-         queues.clear( queue, fapsOf( Queues::keyOf( queue ) ) );
+         cleared.push_back( queue );
+   std::ranges::sort( cleared, {}, &Queues::Record::index ); // one page after the other takes half the time
+   for( auto const & queue : cleared )
+      queues.clear( queue, fapsOf( Queues::keyOf( queue ) ) );
 }
 
 void QueueCountersControlSm::clearCounters( Vek::String const & intfName ) {

@@ -85,10 +85,7 @@ class QueueStore {
 
  protected:
    static QueueBlock block( Kind const & kind, U32 fap, U32 index ) {
-      QueueCounterArray const & mem = kind.mem[ fap ]->queueCounter();
-      if( !mem.holds( index ) )
-         return {};
-      return { mem[ index ], mem[ index + 1 ], mem[ index + 2 ], mem[ index + 3 ] };
+      return kind.mem[ fap ]->queueCounter().ofQueue( index );
    }
 
    static void blockIs( Kind const & kind, U32 fap, U32 index, QueueBlock const & block ) {

@@ -91,12 +91,12 @@ class QueueTable : public QueueStore<Key, Its> {
    void clear( Record const & its, Faps const & faps ) {
       bool begun = false;
       for( U32 const fap : faps ) {
-         Place const counted = place( its, fap );
-         if( counted.current == counted.snapshot )
+         QueueBlock const counted = block( current_, fap, its.index );
+         if( counted == block( snapshot_, fap, its.index ) )
             continue;
          if( !std::exchange( begun, true ) )
-            unsettle( snapshot_.table, counted.key );
-         blockIs( snapshot_, fap, its.index, counted.current );
+            unsettle( snapshot_.table, keyOf( its ) );
+         blockIs( snapshot_, fap, its.index, counted );
       }
       if( begun )
          settle( snapshot_.table, keyOf( its ), its.index );
