@@ -165,20 +165,22 @@ void Ports::handlePortMap() {
       F64 const genTime = switch_.port( intf ).genTime;
       if( genTime == port.genTime )
          continue;
+      U32 const number = static_cast<U32>( status.nifPortId( intf ) );
+      bool const moves = port.chip && ( port.chip != chip || port.number != number );
       if( port.chip )
          lose( port );
       port.chip = chip;
-      port.number = static_cast<U32>( status.nifPortId( intf ) );
+      port.number = number;
       port.genTime = genTime;
       port.read.clear();
-      begin( port, intf );
+      begin( port, intf, moves );
       chip->readHandler = [ this, its = chip.get() ](
                              Chip::Place const & at, U64 count ) { handleRead( its, at, count ); };
    }
 }
 
-void Ports::begin( Port & port, Nelto::IntfId const & intf ) {
-   port.begun = port.chip->revision().majorRev < majorJericho2_; // which need no first read
+void Ports::begin( Port & port, Nelto::IntfId const & intf, bool moves ) {
+   port.begun = port.chip->revision().majorRev < majorJericho2_ && !moves; // which need no first read
    port.untouched.clear();
    for( U32 column = 0; column != numColumns; ++column )
       for( U32 const counter : registersOf( port, static_cast<Column>( column ) ) ) {

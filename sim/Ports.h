@@ -54,8 +54,8 @@ class Ports : public Traffic {
    };
 
    void handlePortMap();
-   void begin( Port & port, Nelto::IntfId const & intf ); // with its next read
-   static void handlePublished( Port & port, F64 now );   // what was read of it
+   void begin( Port & port, Nelto::IntfId const & intf, bool moves = false ); // with its next read
+   static void handlePublished( Port & port, F64 now );                       // what was read of it
    void handleFetchCount();
    void handleRead( Chip const * chip, Chip::Place const & place, U64 count );
    void count( Port & port, Column column, U32 counter, U64 amount );

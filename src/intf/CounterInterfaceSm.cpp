@@ -303,10 +303,7 @@ void CounterInterfaceSm::doAttemptSetFapAndSerdes( IntfId const & intfId ) {
       return;
    FLIT( intfFlitlog, "CounterInterfaceSm::doAttemptSetFapAndSerdes input params valid intfId: ", intfId );
    traceChanges( licd.placement, placement, intfId );
-   if( !placement.isSamePort( licd.placement ) )
-      licd.counterDelAll();
-   licd.placement = placement;
-   sm->placed();
+   sm->placed( placement );
 }
 
 } // namespace KoraCounters

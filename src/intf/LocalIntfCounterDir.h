@@ -52,6 +52,10 @@ struct PortPlacement {
       return *this == other;
    }
 
+   bool hasRegistersOf( PortPlacement const & other ) const {
+      return fapId == other.fapId && serdesId == other.serdesId && nifPortId == other.nifPortId;
+   }
+
    Hardware::Kora::FapRevMajor majorRev() const { return fapRevision.majorRev; }
    U32 hver() const { return Hardware::Kora::schanHeaderVersion( fapRevision.chipType() ); } // of its commands
    bool isBlackhawk() const { return isBlackhawkSerdes( majorRev(), serdesId ); }

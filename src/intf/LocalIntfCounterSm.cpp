@@ -43,21 +43,29 @@ void LocalIntfCounterSm::genIdIs( U32 genId ) {
    stateIs( intfCounterInit_ );
 }
 
-// What the registers hold is new if the port has counted for the agent before this one. Older chips always begin at 0.
-bool LocalIntfCounterSm::scrubReadRequired() const {
+// What the registers hold is new if the port has counted for the agent before this one. Older chips begin at 0, but a port
+// that moves finds there what another one has left.
+bool LocalIntfCounterSm::scrubReadRequired( PortPlacement const & before ) const {
    PortPlacement const & placement = licd_.placement;
    auto const & status = *counterInterfaceSm_->status();
    bool const qualified = status.qualifiedIntfHas( licd_.intfId )
       && status.qualifiedIntf( licd_.intfId ).portGenTime == placement.portGenTime;
-   return placement.nifIsQsgmii || ( placement.hasMibConfig() && !qualified );
+   if( placement.nifIsQsgmii )
+      return true;
+   return placement.hasMibConfig() ? !qualified : !before.fapId.isNull() && !placement.hasRegistersOf( before );
 }
 
-void LocalIntfCounterSm::placed() {
+void LocalIntfCounterSm::placed( PortPlacement const & placement ) {
+   PortPlacement const before = std::exchange( licd_.placement, placement );
+   if( !placement.isSamePort( before ) ) {
+      licd_.counterDelAll();
+      scrubReadRequired_ = scrubReadRequired( before );
+   }
    bool const mibConfigRequired = licd_.placement.hasMibConfig();
    VEK_TRACE( intfTrace, 8, "CounterInterfaceSm::doAttemptSetFapAndSerdes intfId: ", licd_.intfId,
       " mibConfigRequired: ", mibConfigRequired, " mibConfigState: ", licd_.mibConfigState,
-      " scrubReadRequired: ", scrubReadRequired(), " scrubReadState: ", licd_.scrubReadState() );
-   FLIT( intfFlitlog, "CounterInterfaceSm::doAttemptSetFapAndSerdes scrubRequired: ", scrubReadRequired(),
+      " scrubReadRequired: ", scrubReadRequired_, " scrubReadState: ", licd_.scrubReadState() );
+   FLIT( intfFlitlog, "CounterInterfaceSm::doAttemptSetFapAndSerdes scrubRequired: ", scrubReadRequired_,
       " SR state:", licd_.scrubReadState(), " intfId: ", licd_.intfId );
    licd_.mibConfigState = mibConfigRequired ? intfCounterConfigRequested_ : intfCounterConfigCompleted_;
    stateIs( intfCounterMibConfigure_ );
@@ -99,7 +107,7 @@ void LocalIntfCounterSm::doPopulateCounterAndSchanReadCmds() {
       return;
    }
    if( licd_.descCounter().empty() )
-      licd_.populateCounter( *fapRegInfo, scrubReadRequired() );
+      licd_.populateCounter( *fapRegInfo, scrubReadRequired_ );
    VEK_TRACE( intfTrace, 0, "doPopulateCounterAndSchanReadCmds - set fap, serdes, and nif port mapping: intfId( ",
       licd_.intfId, " ) fapId( ", placement.fapId, " ) serdesId( ", placement.serdesId, " ) nifPortId( ",
       placement.nifPortId, " ) nifIsQsgmii( ", placement.nifIsQsgmii, " ) operationalMode( ",

@@ -19,7 +19,7 @@ class LocalIntfCounterSm : public Vek::Entity {
    LocalIntfCounterDir & licd() { return licd_; }
 
    void genIdIs( U32 genId ); // the port waits until it is placed again
-   void placed();
+   void placed( PortPlacement const & placement );
 
    void mibConfigStateIs( IntfCounterConfigState state );
    LocalIntfCounterDir::Told readResponses();
@@ -34,9 +34,10 @@ class LocalIntfCounterSm : public Vek::Entity {
    void waitForScrubRead();
    void doQualifyIntf();
    void qualifiedIs();
-   bool scrubReadRequired() const;
+   bool scrubReadRequired( PortPlacement const & before ) const;
 
    LocalIntfCounterDir licd_;
+   bool scrubReadRequired_ = false; // where the port is now
    CounterInterfaceSm * const counterInterfaceSm_;
    Vek::Ptr<LocalIntfCounterConfigAuditSm> configAuditSm_;
 };

@@ -169,6 +169,34 @@ TEST( IntfPlacement, waitsForAValidPortMap ) {
       port.agent->allEthIntfCounters()->counter( other ).intfStatistics.counter[ IntfStatistics::inUcastPkts ], 0 );
 }
 
+// It comes to where another one has counted, and nobody has read that since.
+TEST( IntfPlacement, takesNothingFromTheFormerPort ) {
+   for( auto const revision : { Sim::JerichoB0, Sim::Jericho2B0 } ) {
+      PortOnSwitch port( revision, 2 );
+      port.start();
+      port.sw.run( 3 );
+      auto const status = port.sw.status();
+      Nelto::IntfId const other = "Ethernet3/1";
+      auto const place = status->nifPortId( other );
+      auto const serdes = status->primarySerdes( other );
+      Chip::Place const at = Chip::place( InterfaceRegister( port.inUcastFrames, 1 ), static_cast<U32>( place ) );
+      port.chip()->countInc( at, 1000 );
+      port.sw.move( other );
+      port.sw.change( [ & ] {
+         auto its = port.sw.port( port.intf );
+         its.genTime = port.sw.moment();
+         port.sw.entity<KoraTm::TmMapping>( "hardware/kora/tm/mapping" )
+            ->portTmMapIs( status->systemPhyPortId( port.intf ), its );
+         status->nifPortIdIs( port.intf, place );
+         status->primarySerdesIs( port.intf, serdes );
+      } );
+      port.sw.run( 6 );
+      port.chip()->countInc( at, 5 );
+      port.sw.run( 3 );
+      EXPECT_EQ( port.inUcast(), 5 );
+   }
+}
+
 TEST_F( IntfAccidents, aPortThatIsNotAskedCountsNothing ) {
    startCounting();
    port.count( { { port.inUcastFrames, 5 } } );
