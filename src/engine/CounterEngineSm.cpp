@@ -92,8 +92,8 @@ void CounterEngineSm::scheduleNextPoll() {
 }
 
 void CounterEngineSm::pollSlot( Vek::String const & slotName, SlotInfo const & slot, std::set<FapId> & missed ) {
-   for( FapId const fapId : fapsOfSlot( *koraStatus_, slot ) )
-      if( koraStatus_->fapNameHas( fapId ) )
+   if( slot.slotState != Hardware::Kora::slotStateAbsent_ )
+      for( FapId const fapId : fapsOfSlot( *koraStatus_, slot ) )
          missed.insert( fapId ); // until it has been visited
    auto const & cellConfig = sliceConfig_->cellConfig( slotName );
    FapRevMajor const major = fapRevMajor( slot );

@@ -266,6 +266,12 @@ TEST_F( CounterEngine, pollsThatAChipMissesAreNoneForTheDrain ) {
    std::function<void( bool there )> const ways[] = {
       [ & ]( bool there ) { card.chip()->hardwarePresentIs( there ); },
       [ & ]( bool there ) { sw.configuredIs( card.fap(), there ); },
+      [ & ]( bool there ) { // others tell of it anew
+         if( there )
+            sw.status()->fapNameIs( card.fap(), card.fapName() );
+         else
+            sw.status()->fapNameDel( card.fap() );
+      },
    };
    for( auto const & chipIs : ways ) {
       U32 const end = window->nextDrainPollCount();
