@@ -141,9 +141,10 @@ void CrpsProgramSm::dropStatusOfAbsentCards() {
       auto const slice = entity.cast<CounterEngineStatusDir>();
       if( !slice )
          continue;
-      bool const there = koraStatus_->slotInfo( slot ).slotState != Hardware::Kora::slotStateAbsent_;
+      bool const gone = koraStatus_->slotInfoHas( slot )
+         && koraStatus_->slotInfo( slot ).slotState == Hardware::Kora::slotStateAbsent_;
       for( auto const & [ fapName, status ] : slice->counterEngineStatus() )
-         if( !there && koraCmdletRequiredStatus_->fapIdForFapName( fapName ).isNull() )
+         if( gone && koraCmdletRequiredStatus_->fapIdForFapName( fapName ).isNull() )
             slice->counterEngineStatusDel( fapName );
       if( !slice->counterEngineStatuss() )
          counterEngineStatusDir_->deleteEntity( slot );

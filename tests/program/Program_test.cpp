@@ -247,6 +247,9 @@ TEST( Program, AChipThatWasOutOfReachIsTakenOnAsItWasLeft ) {
          Vek::String const name = s.sw.status()->fapName( 3 );
          s.sw.status()->fapNameDel( 3 );
          s.sw.status()->fapNameIs( 3, name );
+         SlotInfo const slot = s.sw.status()->slotInfo( "Linecard3" );
+         s.sw.status()->slotInfoDel( "Linecard3" );
+         s.sw.status()->slotInfoIs( "Linecard3", slot );
          if( restarts ) {
             s.sw.stop();
             s.start();
