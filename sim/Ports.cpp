@@ -166,7 +166,7 @@ void Ports::handlePortMap() {
       if( genTime == port.genTime )
          continue;
       U32 const number = static_cast<U32>( status.nifPortId( intf ) );
-      bool const moves = port.chip && ( port.chip != chip || port.number != number );
+      bool const moves = port.chip && ( port.chip != chip || port.number != number || !port.untouched.empty() );
       if( port.chip )
          lose( port );
       port.chip = chip;

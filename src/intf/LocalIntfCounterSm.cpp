@@ -52,14 +52,17 @@ bool LocalIntfCounterSm::scrubReadRequired( PortPlacement const & before ) const
       && status.qualifiedIntf( licd_.intfId ).portGenTime == placement.portGenTime;
    if( placement.nifIsQsgmii )
       return true;
-   return placement.hasMibConfig() ? !qualified : !before.fapId.isNull() && !placement.hasRegistersOf( before );
+   if( placement.hasMibConfig() )
+      return !qualified;
+   bool const stillUnread = scrubReadRequired_ && !licd_.begun();
+   return stillUnread || ( !before.fapId.isNull() && !placement.hasRegistersOf( before ) );
 }
 
 void LocalIntfCounterSm::placed( PortPlacement const & placement ) {
    PortPlacement const before = std::exchange( licd_.placement, placement );
    if( !placement.isSamePort( before ) ) {
-      licd_.counterDelAll();
       scrubReadRequired_ = scrubReadRequired( before );
+      licd_.counterDelAll();
    }
    bool const mibConfigRequired = licd_.placement.hasMibConfig();
    VEK_TRACE( intfTrace, 8, "CounterInterfaceSm::doAttemptSetFapAndSerdes intfId: ", licd_.intfId,

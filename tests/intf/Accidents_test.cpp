@@ -182,14 +182,15 @@ TEST( IntfPlacement, takesNothingFromTheFormerPort ) {
       Chip::Place const at = Chip::place( InterfaceRegister( port.inUcastFrames, 1 ), static_cast<U32>( place ) );
       port.chip()->countInc( at, 1000 );
       port.sw.move( other );
-      port.sw.change( [ & ] {
-         auto its = port.sw.port( port.intf );
-         its.genTime = port.sw.moment();
-         port.sw.entity<KoraTm::TmMapping>( "hardware/kora/tm/mapping" )
-            ->portTmMapIs( status->systemPhyPortId( port.intf ), its );
-         status->nifPortIdIs( port.intf, place );
-         status->primarySerdesIs( port.intf, serdes );
-      } );
+      for( U32 step = 0; step != 2; ++step ) // the second changes only its generation
+         port.sw.change( [ & ] {
+            auto its = port.sw.port( port.intf );
+            its.genTime = port.sw.moment();
+            port.sw.entity<KoraTm::TmMapping>( "hardware/kora/tm/mapping" )
+               ->portTmMapIs( status->systemPhyPortId( port.intf ), its );
+            status->nifPortIdIs( port.intf, place );
+            status->primarySerdesIs( port.intf, serdes );
+         } );
       port.sw.run( 6 );
       port.chip()->countInc( at, 5 );
       port.sw.run( 3 );
