@@ -341,7 +341,7 @@ void QueueCountersControlSm::clear( Queues & queues, Vek::String const & name ) 
    for( auto const & queue : queues )
       if( name == "all" || Queues::keyOf( queue ).intfId == intfId )
          cleared.push_back( queue );
-   std::ranges::sort( cleared, {}, &Queues::Record::index ); // one page after the other takes half the time
+   std::ranges::sort( cleared, {}, &Queues::Record::index ); // one page after the other
    for( auto const & queue : cleared )
       queues.clear( queue, fapsOf( Queues::keyOf( queue ) ) );
 }
