@@ -90,7 +90,7 @@ class KeyMapFollower : public KeyMap<Table> {
          return;
       }
       left_.insert( object );
-      handleChange(); // what no key stands for is forgotten soon
+      lookSoon(); // what no key stands for is forgotten soon
       gone_( object );
    }
 
@@ -124,7 +124,15 @@ class KeyMapFollower : public KeyMap<Table> {
       U32 look = 0;           // in which it was found
    };
 
-   void handleChange() {
+   void handleChange( Key const & key ) {
+      if( !left_.empty() )
+         if( auto const object = this->object( key ) )
+            if( auto const its = names_.find( countedOf( *object ) ); its == names_.end() || its->second.key != key )
+               left_.erase( countedOf( *object ) ); // back, under another key
+      lookSoon();
+   }
+
+   void lookSoon() {
       if( timer_.timeMin() == Vek::never )
          timer_.timeMinIs( nextLook_ );
    }

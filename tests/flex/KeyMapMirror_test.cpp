@@ -125,6 +125,16 @@ TEST_F( KeyMapMirrors, bringNothingBackThatHasLeftItsList ) {
    follower.handleListed( "Tunnel1" );
    EXPECT_EQ( gone, Gone{ "Tunnel1" } );
 
+   // It leaves the list, and is back under another key before the next look.
+   hear();
+   is( 4, "Tunnel4" );
+   hear();
+   follower.handleListed( "Tunnel4" );
+   del( 4 );
+   is( 5, "Tunnel4" );
+   hear();
+   EXPECT_TRUE( follower.begins( "Tunnel4" ) );
+
    // Its key comes, counts and goes between two looks.
    gone.clear();
    is( 3, "Tunnel3" );
