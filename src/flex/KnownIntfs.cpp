@@ -27,8 +27,8 @@ KnownIntfs::KnownIntfs(
    addAll( subIntfStatusDir_->intfStatus() );
    addAll( uxoL3IntfTable_->intfL3Id() );
    for( U32 vlan = 0; vlan != vlanIntfs_.size(); ++vlan )
-      if( IntfId const intfId = vlanIntfs_[ vlan ]; intfId != IntfId() && !intfHas( intfId ) )
-         vlanIntfs_.is( vlan, {} ); // gone while there was no agent
+      if( IntfId const intfId = vlanIntfs_[ vlan ]; intfId != IntfId() )
+         vlanIntfIs( vlan, intfHas( intfId ) ? intfId : IntfId() ); // it may have gone while there was no agent
    for( Bridging::VlanId const vlanId : bridgingConfig_->vlan() )
       handleVlan( vlanId );
 }
@@ -41,23 +41,28 @@ bool KnownIntfs::isThere( IntfId const & intfId ) const {
    return !isPort && uxoL3IntfTable_->intfIdToL3Id( intfId );
 }
 
+void KnownIntfs::vlanIntfIs( U32 vlan, IntfId const & intfId ) {
+   if( vlanIntfs_.is( vlan, intfId ) )
+      subIntfVlans_[ vlan ] = Nelto::SubIntfId::isSubIntfId( intfId );
+}
+
 void KnownIntfs::handleIntf( IntfId const & intfId ) {
    if( isThere( intfId ) ) {
       auto const l3Id = uxoL3IntfTable_->intfIdToL3Id( intfId );
       if( l3Id )
-         vlanIntfs_.is( l3Id, intfId );
+         vlanIntfIs( l3Id, intfId );
       intfIs( intfId, l3Id ? l3Id : intf( intfId ) );
    } else if( intfHas( intfId ) ) {
       for( U32 vlan = 0; vlan != vlanIntfs_.size(); ++vlan )
          if( vlanIntfs_[ vlan ] == intfId )
-            vlanIntfs_.is( vlan, {} );
+            vlanIntfIs( vlan, {} );
       intfDel( intfId );
    }
 }
 
 void KnownIntfs::handleVlan( Bridging::VlanId const & vlanId ) {
    if( bridgingConfig_->vlanHas( vlanId ) && uxoL3IntfTable_->intfIdToL3Id( vlanIntfs_[ vlanId ] ) != vlanId )
-      vlanIntfs_.is( vlanId, {} );
+      vlanIntfIs( vlanId, {} );
 }
 
 } // namespace KoraCounters

@@ -11,6 +11,8 @@
 #include "plinx/Storage.h"
 #include "uxo/L3Intf.h"
 
+#include <bitset>
+
 namespace KoraCounters {
 
 class KnownIntfs : public Vek::Entity {
@@ -21,14 +23,17 @@ class KnownIntfs : public Vek::Entity {
    // With the last number that the hardware knew it by, 0 before the first one. Tells who comes, moves and goes.
    VEK_COLL( Nelto::IntfId, UxoL3Intf::L3Id, intf );
 
-   Nelto::IntfId ofVlan( Bridging::VlanId vlanId ) const { return vlanIntfs_[ vlanId ]; } // empty: nobody's
+   Nelto::IntfId ofVlan( Bridging::VlanId vlanId ) const { return vlanIntfs_[ vlanId ]; }  // empty: nobody's
+   bool isSubIntfVlan( Bridging::VlanId vlanId ) const { return subIntfVlans_[ vlanId ]; } // asked for each record
 
  private:
+   void vlanIntfIs( U32 vlan, Nelto::IntfId const & intfId );
    void handleIntf( Nelto::IntfId const & intfId );
    void handleVlan( Bridging::VlanId const & vlanId );
    bool isThere( Nelto::IntfId const & intfId ) const;
 
    Plinx::Array<Nelto::IntfId> vlanIntfs_;
+   std::bitset<Bridging::VlanId::bounds.max + 1> subIntfVlans_;
    Vek::Watch<Interface::EthIntfStatusDir const> const ethIntfStatusDir_;
    Vek::Watch<Interface::SubIntfStatusDir const> const subIntfStatusDir_;
    Vek::Watch<UxoL3Intf::Table const> const uxoL3IntfTable_;

@@ -18,9 +18,9 @@ void VlanCommonCountersHelper::updateCounterEntry(
       " octets:", octets );
    Hints const & hints = hints_[ vlanId ][ egressPkt ];
    counterInc( { vlanId, egressPkt }, { packets, octets }, hints.vlan );
-   Nelto::IntfId const intfId = knownIntfs_->ofVlan( vlanId );
-   if( Nelto::SubIntfId::isSubIntfId( intfId ) )
-      subIntfCounters_->counterInc( { intfId, egressPkt }, { packets, octets }, hints.subIntf );
+   if( knownIntfs_->isSubIntfVlan( vlanId ) )
+      subIntfCounters_->counterInc(
+         { knownIntfs_->ofVlan( vlanId ), egressPkt }, { packets, octets }, hints.subIntf );
 }
 
 void VlanCommonCountersHelper::deleteAllCounterEntries() {

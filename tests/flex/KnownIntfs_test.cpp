@@ -32,6 +32,7 @@ TEST_F( Known, whatChipsTellLateBelongsToWhoeverHadTheVlanLast ) {
    EXPECT_EQ( intfs->ofVlan( 1002 ), one );
    start();
    EXPECT_EQ( intfs->ofVlan( 1001 ), one ) << "also for the next agent";
+   EXPECT_TRUE( intfs->isSubIntfVlan( 1002 ) ) << "its former one, too";
    numbers->l3IdIs( other, 1001 );
    EXPECT_EQ( intfs->ofVlan( 1001 ), other );
    numbers->l3IdIs( other, 1003 );
@@ -41,6 +42,7 @@ TEST_F( Known, whatChipsTellLateBelongsToWhoeverHadTheVlanLast ) {
    EXPECT_EQ( intfs->ofVlan( 1003 ), other ) << "still in use";
    numbers->l3IdIs( one, 0 );
    EXPECT_EQ( intfs->ofVlan( 1002 ), IntfId() ) << "gone";
+   EXPECT_FALSE( intfs->isSubIntfVlan( 1002 ) );
 }
 
 TEST_F( Known, interfacesAreThereUntilNothingIsLeftOfThem ) {
