@@ -31,6 +31,14 @@ bool toggleJ2SflowAccelEventorEnabled() {
    return enabled;
 }
 
+// With its card. A chip whose name is missing for a moment hasn't.
+bool hasLeft( Status const & status, FapId fap ) {
+   for( auto const & [ name, slot ] : status.slotInfo() )
+      if( !slot.firstFapId.isNull() && fap >= slot.firstFapId && fap < slot.firstFapId + status.maxFapsPerSlot() )
+         return slot.slotState == Hardware::Kora::slotStateAbsent_;
+   return false;
+}
+
 } // namespace
 
 #define SFLOW_TRACE( level, ... ) VEK_TRACE( trace, level, "SflowAccelCounterControlSm::", __VA_ARGS__ )
@@ -173,10 +181,10 @@ void SflowAccelCounterControlSm::handlePortMapVersion() {
    for( auto const & [ intfId, counterIdx ] : sflowAccelPPMapping_->counterIdx() )
       handleIntf( intfId );
    for( auto const & entry : lastReadTable_->entry() )
-      if( !koraStatus_->fapNameHas( entry.key.fap ) )
+      if( hasLeft( *koraStatus_.get(), entry.key.fap ) )
          lastReadTable_->entryDel( entry.key );
    for( Datagrams const & its : datagrams_ )
-      if( !koraStatus_->fapNameHas( its.sent.key.fapId ) )
+      if( hasLeft( *koraStatus_.get(), its.sent.key.fapId ) )
          datagrams_.del( its.sent.key );
 }
 

@@ -457,6 +457,22 @@ TEST_F( Accelerator, countsEachDatagramOnce ) {
    }
 }
 
+TEST_F( Accelerator, keepsTheTotalsOfAChipWithoutAName ) {
+   SflowAccelCounterControlSm sm( status, common, eventors );
+   for( U64 const total : { 100, 130 } ) {
+      sm.updateCounters( SflowAccel_, 1, 0, 7, total, 0 );
+      for( U64 const datagrams : { U64( 0 ), total } )
+         eventors->ireEventorCounterIs( { { 1 }, datagrams } );
+      eventors->ireEventorCounterDel( { 1 } );
+      koraStatus->fapNameDel( 1 );
+      koraStatus->portMapVersionNumberInc( 1 );
+      koraStatus->fapNameIs( 1, "Fap3/0" );
+      koraStatus->portMapVersionNumberInc( 1 );
+   }
+   EXPECT_EQ( shown()[ 0 ], 130 );
+   EXPECT_EQ( shown()[ 1 ], 130 );
+}
+
 TEST( IreEventorCounters, countWhatTheirWriterDoes ) {
    U64 const & written = Vimba::writer( "ireEventorCounterIs" );
    U64 const & removed = Vimba::writer( "ireEventorCounterDel" );
