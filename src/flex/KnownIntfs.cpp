@@ -27,8 +27,12 @@ KnownIntfs::KnownIntfs(
    addAll( subIntfStatusDir_->intfStatus() );
    addAll( uxoL3IntfTable_->intfL3Id() );
    for( U32 vlan = 0; vlan != vlanIntfs_.size(); ++vlan )
-      if( IntfId const intfId = vlanIntfs_[ vlan ]; intfId != IntfId() )
-         vlanIntfIs( vlan, intfHas( intfId ) ? intfId : IntfId() ); // it may have gone while there was no agent
+      if( IntfId const intfId = vlanIntfs_[ vlan ]; intfId != IntfId() ) {
+         bool const known = intfHas( intfId ); // it may have gone while there was no agent
+         vlanIntfIs( vlan, known ? intfId : IntfId() );
+         if( known && !intf( intfId ) )
+            intfIs( intfId, vlan ); // its number isn't told yet
+      }
    for( Bridging::VlanId const vlanId : bridgingConfig_->vlan() )
       handleVlan( vlanId );
 }
@@ -48,10 +52,12 @@ void KnownIntfs::vlanIntfIs( U32 vlan, IntfId const & intfId ) {
 
 void KnownIntfs::handleIntf( IntfId const & intfId ) {
    if( isThere( intfId ) ) {
-      auto const l3Id = uxoL3IntfTable_->intfIdToL3Id( intfId );
-      if( l3Id )
-         vlanIntfIs( l3Id, intfId );
-      intfIs( intfId, l3Id ? l3Id : intf( intfId ) );
+      auto const before = intf( intfId ), l3Id = uxoL3IntfTable_->intfIdToL3Id( intfId );
+      if( l3Id && ( l3Id != before || uxoL3IntfTable_->intfIdToL3Id( vlanIntfs_[ l3Id ] ) != l3Id ) )
+         vlanIntfIs( l3Id, intfId ); // unless another one has taken it over, and this one is about to leave
+      if( before && before != l3Id )
+         handleVlan( before ); // it may have become an ordinary one already
+      intfIs( intfId, l3Id ? l3Id : before );
    } else if( intfHas( intfId ) ) {
       for( U32 vlan = 0; vlan != vlanIntfs_.size(); ++vlan )
          if( vlanIntfs_[ vlan ] == intfId )

@@ -61,5 +61,26 @@ TEST_F( Known, interfacesAreThereUntilNothingIsLeftOfThem ) {
    }
 }
 
+// Other agents tell of a VLAN that changes hands in any order.
+TEST_F( Known, vlansBelongToTheirNextOwnerInWhateverOrderThatIsTold ) {
+   IntfId const one = "Ethernet1.1", other = "Ethernet1.2";
+   for( IntfId const & intf : { one, other } )
+      statuses->intfStatusIs( intf, Vek::make<Interface::IntfStatus>() );
+   numbers->l3IdIs( one, 1001 );
+   vlans->vlanIs( 1001 );
+   EXPECT_EQ( intfs->ofVlan( 1001 ), one );
+   numbers->l3IdIs( one, 1002 );
+   EXPECT_EQ( intfs->ofVlan( 1001 ), IntfId() ) << "an ordinary one";
+   vlans->vlanIs( 1002 );
+   numbers->l3IdIs( one, 0 );
+   EXPECT_EQ( intfs->ofVlan( 1002 ), IntfId() ) << "an ordinary one, too";
+
+   numbers->l3IdIs( one, 1003 );
+   numbers->l3IdIs( other, 1003 );
+   statuses->intfStatusIs( one, Vek::make<Interface::IntfStatus>() );
+   numbers->l3IdIs( one, 1004 );
+   EXPECT_EQ( intfs->ofVlan( 1003 ), other );
+}
+
 } // namespace
 } // namespace KoraCounters

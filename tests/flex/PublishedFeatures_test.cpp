@@ -92,6 +92,24 @@ TEST_F( PublishedFeatures, trafficClassesBelongToTheInterfaceOfTheirVlan ) {
    EXPECT_EQ( shown.size(), 0 );
 }
 
+// An interface whose VLAN the next agent learns late hasn't moved.
+TEST_F( PublishedFeatures, trafficClassesKeepTheirCountsWhenTheirVlanIsToldLate ) {
+   subIntfs->intfStatusIs( "Ethernet1.1", Vek::make<Interface::SubIntfStatus>() );
+   l3->l3IdIs( "Ethernet1.1", 1001 );
+   PublishedCounts<VlanTcKey> shown( "counter/vlanTc" );
+   countedIs( { VlanTcIngress_ } );
+   auto sm = Vek::make<VlanTcCounterControlSm>( status, common, common_, known );
+   sm->updateCounters( VlanTcIngress_, 0, 0, 1001 << 3, 5, 500 );
+   sm = nullptr;
+   l3->l3IdIs( "Ethernet1.1", 0 );
+   auto const next = Vek::make<KnownIntfs>( common, l3 );
+   sm = Vek::make<VlanTcCounterControlSm>( status, common, common_, next );
+   l3->l3IdIs( "Ethernet1.1", 1001 );
+   EXPECT_EQ( shown( { "Ethernet1.1", 0 } ), ( Counts{ 5, 500 } ) );
+   l3->l3IdIs( "Ethernet1.1", 1002 );
+   EXPECT_EQ( shown( { "Ethernet1.1", 0 } ), Counts() );
+}
+
 TEST_F( PublishedFeatures, mplsRoutesAreClearedAndResetOnRequest ) {
    auto const resetAsked = entities->entityIs<Uxo::FlexCounter::MplsLfibCounterTableReset>(
       "hardware/counter/mplsLfib/counterTableReset/config" );
