@@ -26,11 +26,6 @@ bool toggleEcnCountersPlinxEnabled() {
    return enabled;
 }
 
-void deleteCounters( IntfId const & intfId, EcnCountersHelper & counters ) {
-   for( U32 queue = 0; queue <= TxQueueId::bounds.max; ++queue )
-      counters.deleteCounterEntry( { intfId, queue } );
-}
-
 } // namespace
 
 // ---- Slices ----
@@ -57,12 +52,18 @@ void EgressEcnCounterControlSliceSm::sliceHwStatusIs( Vek::Ptr<SliceHwStatus con
       handleEcnIntfCounterStatus( intfId );
 }
 
+bool EgressEcnCounterControlSliceSm::isWanted( Qos::EcnCounterKey const & key ) const {
+   auto const & status = sliceHwStatus_->ecnIntfCounterHwStatus( key.intfId );
+   return status && status->counterEnabled( key.txQueueId );
+}
+
 void EgressEcnCounterControlSliceSm::handleEcnIntfCounterStatus( IntfId const & intfId ) {
    VEK_TRACE( trace, 4, "handleEcnIntfCounterStatus intfId: ", intfId );
    intfs_.erase( intfId );
    auto const & status = sliceHwStatus_->ecnIntfCounterHwStatus( intfId );
    if( !status ) {
-      deleteCounters( intfId, counters_ );
+      for( U32 queue = 0; queue <= TxQueueId::bounds.max; ++queue )
+         counters_.deleteCounterEntry( { intfId, queue } );
       return;
    }
    intfs_.try_emplace( intfId, *this, intfId, status );
@@ -142,10 +143,14 @@ void EgressEcnCounterControlSm::setupCounterMemory() {
       ecnCounters_.forEachKey( [ this ]( Qos::EcnCounterKey const & key ) { handleIntfStatus( key.intfId ); } );
 }
 
-// The QoS agent may not have told its ports yet, or begin anew just then.
+// The QoS agent may not have told its ports yet, or begin anew just then. What it wants stays: the port may come back.
 void EgressEcnCounterControlSm::handleIntfStatus( IntfId const & intfId ) {
-   if( !ethIntfStatusDir_->intfStatusHas( intfId ) )
-      deleteCounters( intfId, ecnCounters_ );
+   if( ethIntfStatusDir_->intfStatusHas( intfId ) )
+      return;
+   for( U32 queue = 0; queue <= TxQueueId::bounds.max; ++queue )
+      if( Qos::EcnCounterKey const key{ intfId, queue }; std::none_of(
+             slices_.begin(), slices_.end(), [ & ]( auto const & its ) { return its.second.isWanted( key ); } ) )
+         ecnCounters_.deleteCounterEntry( key );
 }
 
 void EgressEcnCounterControlSm::cleanupCounterMemory() {

@@ -1,7 +1,7 @@
 #pragma once
 // Counts the packets that leave with a congestion mark, by interface and transmit queue, and publishes them in
-// "counter/ecn". The QoS agent chooses which queues are counted, slice by slice. Until it says that one isn't, or the port
-// goes, its counter stays: that agent begins anew now and then, and tells its queues one by one.
+// "counter/ecn". The QoS agent chooses which queues are counted, slice by slice. Until it says that one isn't, its counter
+// stays: that agent begins anew now and then, and tells its queues one by one. Who it never tells again goes with the port.
 
 #include "engine/FlexCounterControlSm.h"
 #include "engine/PortIntfs.h"
@@ -22,6 +22,7 @@ class EgressEcnCounterControlSliceSm {
    ~EgressEcnCounterControlSliceSm();
 
    void sliceHwStatusIs( Vek::Ptr<Qos::SliceHwStatus const> const & status );
+   bool isWanted( Qos::EcnCounterKey const & key ) const;
 
  private:
    using EcnIntfCounterStatus = Qos::EcnIntfCounterStatus;

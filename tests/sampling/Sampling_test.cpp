@@ -378,6 +378,27 @@ TEST_F( Ecn, goWithTheirPort ) {
    }
 }
 
+// Its status is told anew, or later than its queues.
+TEST_F( Ecn, stayWhileTheStatusOfTheirPortIsMissing ) {
+   auto const ports = Vek::make<Interface::EthIntfStatusDir>();
+   common->ethIntfStatusDirIs( ports );
+   auto sm = make();
+   auto const count = [ & ] { sm->updateCounters( EgressEcn_, 1, 0, 0x305, 10, 1000 ); };
+   ports->intfStatusIs( "Ethernet3/1", Vek::make<Interface::IntfStatus>() );
+   count();
+   ports->intfStatusDel( "Ethernet3/1" );
+   count();
+   EXPECT_EQ( shown( { "Ethernet3/1", 5 } ), 20 );
+   sm = nullptr;
+   sm = make();
+   ports->intfStatusIs( "Ethernet3/1", Vek::make<Interface::IntfStatus>() );
+   count();
+   EXPECT_EQ( shown( { "Ethernet3/1", 5 } ), 30 );
+   ports->intfStatusDel( "Ethernet3/1" );
+   slice->ecnIntfCounterHwStatusDel( "Ethernet3/1" );
+   EXPECT_FALSE( shown( { "Ethernet3/1", 5 } ) );
+}
+
 struct Accelerator : FeatureTest {
    Accelerator() {
       chipIs( 1, FapRevision::fapRevJericho2B0() );
