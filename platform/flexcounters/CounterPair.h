@@ -41,10 +41,11 @@ class CounterPair {
    void count( Key const & key, Add const & add, Plinx::Hint const & hint = {} ) {
       if( countKnown( key, add, hint ) )
          return;
-      Record total{ key };
-      snapshots_.is( total );
-      add( total );
-      totals_.is( total );
+      isNew( Record{ key }, [ & ] {
+         Record total{ key };
+         add( total );
+         return total;
+      } );
    }
 
    // The same, but a new object is left out: false.
@@ -61,10 +62,9 @@ class CounterPair {
    // Writes both, of an object that may be new.
    void is( Record const & total, Record const & snapshot ) {
       Key const key = keyOf( total );
-      if( !totals_.lookup( key ) ) {
-         snapshots_.is( snapshot );
-         totals_.is( total );
-      } else if( snapshots_.lookup( key ) == snapshot )
+      if( !totals_.lookup( key ) )
+         isNew( snapshot, [ & ] { return total; } );
+      else if( snapshots_.lookup( key ) == snapshot )
          totals_.is( total );
       else {
          Change const change{ key, total, snapshot };
@@ -110,6 +110,18 @@ class CounterPair {
       for( Record const & record : table )
          if( !other.lookup( keyOf( record ) ) )
             table.del( keyOf( record ) );
+   }
+
+   // With a new object, which stands in both tables, or in neither as long as one of them has no room.
+   template<class Total>
+   void isNew( Record const & snapshot, Total const & total ) {
+      Key const key = keyOf( snapshot );
+      snapshots_.is( snapshot );
+      if( !snapshots_.lookup( key ) )
+         return;
+      totals_.is( total() );
+      if( !totals_.lookup( key ) )
+         snapshots_.del( key );
    }
 
    void finish( Change const & change ) {

@@ -6,6 +6,9 @@
 #include "tests/plinx/SharedRoot.h"
 #include "vek/Written.h"
 
+#include <csignal>
+#include <sys/resource.h>
+
 namespace {
 
 using Entry = FlexCounters::CounterEntry<U64, U64>;
@@ -71,6 +74,40 @@ TEST( CounterPair, changesAsAWholeEvenIfItsWriterDies ) {
          }
          ASSERT_LT( writes, 200 );
       }
+}
+
+// There is room for some of the tables that want to grow, but not for others. New objects may have to wait for room, but
+// none is counted where nobody sees it.
+TEST( CounterPair, showsAllThatItCountsOnceThereIsRoom ) {
+   SharedRoot const root;
+   EXPECT_TRUE( ChildProcess( [] {
+      signal( SIGXFSZ, SIG_IGN );
+      auto const roomFor = []( U64 records ) {
+         rlimit const limit{ Plinx::Table<U64, Entry>::bytes( records ), RLIM_INFINITY };
+         setrlimit( RLIMIT_FSIZE, &limit );
+      };
+      Pair pair( "totals", "snapshots" );
+      U64 key = 0;
+      for( ; key != 16; ++key )
+         pair.count( key, []( Entry & entry ) { ++entry.counts; } );
+      for( ; key != 32; ++key ) {
+         roomFor( 32 );
+         pair.count( key, [ & ]( Entry & entry ) {
+            ++entry.counts;
+            roomFor( 16 );
+         } );
+      }
+      roomFor( 32 );
+      pair.count( key, []( Entry & entry ) { ++entry.counts; } );
+      roomFor( 1000 );
+      for( key = 0; key != 40; ++key )
+         pair.count( key, []( Entry & entry ) { ++entry.counts; } );
+      Published<U64, Entry, std::array<U64, 1>> published( "totals", "snapshots" );
+      for( key = 0; key != 40; ++key )
+         if( !published( key ) )
+            return false;
+      return true;
+   } ).succeeded() );
 }
 
 } // namespace
