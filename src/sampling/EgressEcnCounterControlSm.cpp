@@ -103,7 +103,8 @@ EgressEcnCounterControlSm::EgressEcnCounterControlSm(
      ethIntfStatusDir_( common->ethIntfStatusDir(), this,
         { { Interface::EthIntfStatusDir::intfStatusAttr, &EgressEcnCounterControlSm::handleIntfStatus } } ),
      koraStatus_( common->koraStatus(), this,
-        { { Status::portMapVersionNumberAttr, &EgressEcnCounterControlSm::handlePortMapVersion } } ) {
+        { { Status::slotInfoAttr, &EgressEcnCounterControlSm::handleSlotInfo },
+           { Status::portMapVersionNumberAttr, &EgressEcnCounterControlSm::handlePortMapVersion } } ) {
    VEK_ASSERT( koraStatus_ );
    for( auto const & [ major, fapType ] : koraStatus_->supportedFapRevMajor() )
       fapRevEcnCounterData_.emplace( major, FapRevEcnCounterData( major ) );
@@ -209,6 +210,12 @@ void EgressEcnCounterControlSm::sliceSmDel( Vek::String const & sliceId ) {
       return;
    doCleanEcnCounters( sliceId );
    VEK_TRACE( trace, 4, "EgressEcnCounterControlSliceSm has been deleted for ", sliceId );
+}
+
+// A card may be at work only after the QoS agent has told its queues. What goes with one, the port map tells.
+void EgressEcnCounterControlSm::handleSlotInfo( Vek::String const & sliceId ) {
+   if( koraStatus_->slotInfo( sliceId ).slotState == Hardware::Kora::slotStateInitialized_ )
+      handleQosSliceHwStatusDir( sliceHwStatusName( sliceId ) );
 }
 
 void EgressEcnCounterControlSm::handlePortMapVersion() {

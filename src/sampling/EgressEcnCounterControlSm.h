@@ -71,6 +71,7 @@ class EgressEcnCounterControlSm : public FlexCounterControlSm {
    void handleQosSliceHwStatusDir( Vek::String const & sliceHwStatusName );
    void sliceSmDel( Vek::String const & sliceId );
    void handleIntfStatus( Nelto::IntfId const & intfId );
+   void handleSlotInfo( Vek::String const & sliceId );
    void handlePortMapVersion();
    void doCleanEcnCounters( Vek::String const & sliceId );
 

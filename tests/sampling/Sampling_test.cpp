@@ -399,6 +399,19 @@ TEST_F( Ecn, stayWhileTheStatusOfTheirPortIsMissing ) {
    EXPECT_FALSE( shown( { "Ethernet3/1", 5 } ) );
 }
 
+// Its card is at work only after all others have been told.
+TEST_F( Ecn, countsOnACardThatIsReadyLast ) {
+   auto slot = koraStatus->slotInfo( "Linecard3" );
+   slot.slotState = Hardware::Kora::slotStateAbsent_;
+   koraStatus->slotInfoIs( "Linecard3", slot );
+   auto const sm = make();
+   EXPECT_FALSE( shown( { "Ethernet3/1", 5 } ) );
+   slot.slotState = Hardware::Kora::slotStateInitialized_;
+   koraStatus->slotInfoIs( "Linecard3", slot );
+   sm->updateCounters( EgressEcn_, 1, 0, 0x305, 10, 1000 );
+   EXPECT_EQ( shown( { "Ethernet3/1", 5 } ), 10 );
+}
+
 struct Accelerator : FeatureTest {
    Accelerator() {
       chipIs( 1, FapRevision::fapRevJericho2B0() );
