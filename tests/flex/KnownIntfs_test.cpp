@@ -80,6 +80,10 @@ TEST_F( Known, vlansBelongToTheirNextOwnerInWhateverOrderThatIsTold ) {
    statuses->intfStatusIs( one, Vek::make<Interface::IntfStatus>() );
    numbers->l3IdIs( one, 1004 );
    EXPECT_EQ( intfs->ofVlan( 1003 ), other );
+
+   numbers->l3IdIs( one, 4095 ); // no VLAN
+   numbers->l3IdIs( one, 1005 );
+   EXPECT_EQ( intfs->ofVlan( 1005 ), one );
 }
 
 } // namespace
