@@ -19,7 +19,7 @@
 //  - entity() gives all that has no call of its own here.
 
 #include "agent/Agent.h"
-#include "flexcounters/FeatureId.h"
+#include "flexcounters/FlexCounters.h"
 #include "kora/SchanAccess.h"
 #include "kora/SliceConfig.h"
 #include "kora/Status.h"
