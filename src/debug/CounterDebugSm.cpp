@@ -48,13 +48,13 @@ void CounterDebugSm::handleFapInfo( U32 fapId ) {
       shmemManagerDir_->managerDel( fapId );
       return;
    }
-   Vek::String const linecardName = Hardware::Kora::fapNameToLinecardName( koraStatus_->fapName( fapId ) );
-   FapInfo const card{ fapId,
-      koraStatus_->slotInfoHas( linecardName ) ? koraStatus_->slotInfo( linecardName ).cardGenIdTime : Vek::never };
+   // The slot's, which is known even while nobody can tell the chip's name.
+   FapInfo const card{ fapId, fapInfoDir_->fapInfo( fapId ).cardGenIdTime };
    bool const isNew = status_->fapInfo( fapId ) != card;
    if( isNew )
       VEK_TRACE( trace, 0, "CounterDebugSm::handleFapInfo fapId:", fapId,
-         " NEW CARD cardGenIdTime:", card.cardGenIdTime, " linecardName:", linecardName );
+         " NEW CARD cardGenIdTime:", card.cardGenIdTime, " linecardName:",
+         Hardware::Kora::fapNameToLinecardName( koraStatus_->fapName( fapId ) ) );
    shmemManagerDir_->managerDel( fapId );
    shmemManagerDir_->managerIs(
       "KoraDebugCounters", fapId, descDir->descriptorCount(), isNew ? ShmemFileMode::fresh_ : ShmemFileMode::keep_ );

@@ -224,6 +224,28 @@ TEST_F( DebugCounters, belongToACard ) {
    }
 }
 
+// The card is the same while nobody can tell the chip's name, and so are its counts.
+TEST_F( DebugCounters, outliveTheNameOfTheirChip ) {
+   constexpr char const * its = "Ecgm0MulticastDataBuffersDropCounter";
+   start( FapRevision::fapRevJericho2B0() );
+   poll();
+   sw.chip( 0 )->countInc( debugRegister( sw, 0, its ), 20 );
+   poll();
+   Vek::String const name = sw.status()->fapName( 0 );
+   for( bool const isAgentNew : { false, true } ) {
+      if( isAgentNew )
+         sw.stop();
+      sw.coprocessorIs( 0, false );
+      sw.status()->fapNameDel( 0 );
+      sw.coprocessorIs( 0, true );
+      if( isAgentNew )
+         sw.start( KoraCounters::agentFactory );
+      sw.status()->fapNameIs( 0, name );
+      poll();
+      EXPECT_EQ( count( its ), 20u );
+   }
+}
+
 // An agent that dies while it takes up another card leaves nothing of the old one to the next agent.
 TEST( DebugCountersOfACard, goWithItWheneverTheAgentDies ) {
    for( U32 step = 0, done = false; !done; ++step ) {
