@@ -68,14 +68,14 @@ void CounterEngineSm::handleTimer() {
       return;
    }
    mapsDue_ = 0;
-   Vek::Seconds const before = counterEnginePollStatus_->pollTime();
+   previousPollTime_ = counterEnginePollStatus_->pollTime();
    counterEnginePollStatus_->pollTimeIs( lastPollTime_ );
    std::set<FapId> missed;
    for( auto const & [ name, slot ] : koraStatus_->slotInfo() )
       if( slot.slotType == Hardware::Kora::linecardSlot )
          pollSlot( name, slot, missed );
    updateMissedFaps( missed );
-   updateUnreadFaps( before );
+   updateUnreadFaps();
    counterEnginePollStatus_->pollCountInc( 1 );
    updateCrpsDrainStatus();
    scheduleNextPoll();
@@ -374,14 +374,17 @@ void CounterEngineSm::updateCrpsDrainStatus() {
       }
 }
 
-// A chip that was out of reach for longer than anybody takes for a poll, else 0.
+// A chip that was out of reach for longer than anybody takes for a poll, else 0. Who follows such a chip tells, too: the
+// rates have come as far as this poll by then.
 Vek::Seconds CounterEngineSm::countsSince( FapId fapId, Vek::Seconds cardGenIdTime ) const {
-   Vek::Seconds const since = std::max( counterEnginePollStatus_->unreadSince( fapId ), cardGenIdTime );
-   bool const late = counterEnginePollStatus_->unreadSinceHas( fapId ) && lastPollTime_ - since > longestPoll;
-   return late ? since : 0;
+   auto const & polls = *counterEnginePollStatus_;
+   bool const missed = polls.unreadSinceHas( fapId );
+   Vek::Seconds const since = missed ? std::max( polls.unreadSince( fapId ), cardGenIdTime ) : previousPollTime_;
+   bool const late = missed && lastPollTime_ - since > longestPoll;
+   return late || polls.toldSince() ? since : 0;
 }
 
-void CounterEngineSm::updateUnreadFaps( Vek::Seconds lastPollTime ) {
+void CounterEngineSm::updateUnreadFaps() {
    auto & polls = *counterEnginePollStatus_;
    polls.toldSinceIs( 0 );
    for( auto const & [ fapId, since ] : polls.unreadSince() )
@@ -389,7 +392,7 @@ void CounterEngineSm::updateUnreadFaps( Vek::Seconds lastPollTime ) {
          polls.unreadSinceDel( fapId );
    for( FapId const fapId : polls.missedFap() )
       if( !polls.unreadSinceHas( fapId ) )
-         polls.unreadSinceIs( fapId, lastPollTime );
+         polls.unreadSinceIs( fapId, previousPollTime_ );
 }
 
 // ---- For people ----

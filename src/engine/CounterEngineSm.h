@@ -88,7 +88,7 @@ class CounterEngineSm : public Vek::Entity {
    U32 minPollsForCrpsDrain() const;
    void updateCrpsDrainStatus();
    Vek::Seconds countsSince( FapId fapId, Vek::Seconds cardGenIdTime ) const;
-   void updateUnreadFaps( Vek::Seconds lastPollTime );
+   void updateUnreadFaps();
 
    Vek::Ptr<Status const> const koraStatus_;
    Vek::Ptr<Hardware::Kora::SliceConfig const> const sliceConfig_;
@@ -102,6 +102,7 @@ class CounterEngineSm : public Vek::Entity {
    std::map<Vek::String, LocalSlotInfo> localSlotInfo_;
    std::map<FapId, U32> pollsMissed_; // in a row
    Vek::Seconds lastPollTime_ = 0;
+   Vek::Seconds previousPollTime_ = 0; // of the poll before the one under way
    Vek::Seconds mapsDue_;
    Vek::Ptr<Ozy::AgentSocketHandlerSm> const agentsocketSm_;
    Vek::Watch<VoqCounters::Config const> const voqConfig_;

@@ -85,4 +85,18 @@ TEST_F( Rates, areSteadyAfterATimeInWhichNobodyReadTheChips ) {
    expectSteadyRates( "a chip was absent" );
 }
 
+// One card's chip is read after the other's, which tells at once what it has counted in a minute.
+TEST_F( Rates, areSteadyWhenAnotherChipComesBack ) {
+   sw.entity<Interface::GlobalIntfConfig>( "interface/config/global" )->loadIntervalIs( { 5 } );
+   sw.entity<Routing::Multicast::Fib::VrfConfig>( "routing/multicast/vrf/config" )->loadIntervalIs( { 5 } );
+   sw.entity<KoraCounters::VoqCounters::Config>( "hardware/kora/counter/voq/config" )->pollPeriodIs( 5 );
+   forward( 100 );
+   auto const chip = sw.chip( sw.card( 1 ).fap() );
+   chip->hardwarePresentIs( false );
+   forward( 60 );
+   chip->hardwarePresentIs( true );
+   forward( 7 );
+   expectSteadyRates( "a chip was absent" );
+}
+
 } // namespace
