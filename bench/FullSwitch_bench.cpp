@@ -128,9 +128,7 @@ Event const events[] = {
 
 void fullSwitch( benchmark::State & state, std::size_t number ) {
    Event const & event = events[ number ];
-   static std::unique_ptr<FullSwitch> its;
-   if( !its )
-      its = std::make_unique<FullSwitch>();
+   static auto const its = std::make_unique<FullSwitch>(); // goes before what it needs
    if( number && !its->sw.agent() )
       its->longestOf( [ & ] { its->start(); } );
    for( auto _ : state ) {
@@ -139,8 +137,6 @@ void fullSwitch( benchmark::State & state, std::size_t number ) {
       if( longest > event.limit )
          state.SkipWithError( Vek::format( "%g ms", 1000 * longest ).c_str() );
    }
-   if( number + 1 == std::size( events ) )
-      its = nullptr;
 }
 
 bool const registered = [] {
