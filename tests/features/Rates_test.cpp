@@ -43,6 +43,15 @@ struct Rates : testing::Test {
       }
    }
 
+   void expectSteadyRatesAfterAnAbsence() { // of a chip, for a minute
+      auto const chip = sw.chip( sw.card( 1 ).fap() );
+      chip->hardwarePresentIs( false );
+      forward( 60 );
+      chip->hardwarePresentIs( true );
+      forward( 7 );
+      expectSteadyRates( "a chip was absent" );
+   }
+
    void expectSteadyRates( char const * after ) {
       Plinx::TableReader<Nelto::IntfId, Plinx::Interface::IntfCounter> counters(
          Mem::root(), "interface/counter/svi/current/counter" );
@@ -77,12 +86,7 @@ TEST_F( Rates, areSteadyAfterATimeInWhichNobodyReadTheChips ) {
    forward( 7 );
    expectSteadyRates( "polls were off" );
 
-   auto const chip = sw.chip( sw.card( 1 ).fap() );
-   chip->hardwarePresentIs( false );
-   forward( 60 );
-   chip->hardwarePresentIs( true );
-   forward( 7 );
-   expectSteadyRates( "a chip was absent" );
+   expectSteadyRatesAfterAnAbsence();
 }
 
 // One card's chip is read after the other's, which tells at once what it has counted in a minute.
@@ -91,12 +95,7 @@ TEST_F( Rates, areSteadyWhenAnotherChipComesBack ) {
    sw.entity<Routing::Multicast::Fib::VrfConfig>( "routing/multicast/vrf/config" )->loadIntervalIs( { 5 } );
    sw.entity<KoraCounters::VoqCounters::Config>( "hardware/kora/counter/voq/config" )->pollPeriodIs( 5 );
    forward( 100 );
-   auto const chip = sw.chip( sw.card( 1 ).fap() );
-   chip->hardwarePresentIs( false );
-   forward( 60 );
-   chip->hardwarePresentIs( true );
-   forward( 7 );
-   expectSteadyRates( "a chip was absent" );
+   expectSteadyRatesAfterAnAbsence();
 }
 
 } // namespace
