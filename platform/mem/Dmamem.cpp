@@ -42,25 +42,39 @@ std::span<Chunk> chunksOf( Plinx::Mapping const & memory ) {
    return { reinterpret_cast<Chunk *>( memory.data() ), memory ? maxChunks : 0 };
 }
 
-// All memory, with the list of its chunks locked against other processes.
+// As the machine has it: there for whoever wants it, also while the process may open no more files.
+struct Opened {
+   Vek::String root; // tests change it
+   Plinx::Mapping mapping;
+   int file = -1;
+
+   static Opened const & its() {
+      static Opened memory;
+      if( memory.root != Mem::root() || !memory.mapping || memory.file < 0 ) {
+         if( memory.file >= 0 )
+            close( memory.file );
+         memory.root = Mem::root();
+         memory.mapping = Mem::mapFile( path(), fileSize );
+         memory.file = open( path().c_str(), O_RDWR | O_CLOEXEC );
+      }
+      return memory;
+   }
+};
+
+// The list of its chunks, locked against other processes.
 class Memory {
  public:
-   Memory() : mapping_( Mem::mapFile( path(), fileSize ) ), file_( open( path().c_str(), O_RDWR | O_CLOEXEC ) ) {
-      flock( file_, LOCK_EX );
-   }
+   Memory() : memory_( Opened::its() ) { flock( file(), LOCK_EX ); }
 
-   ~Memory() {
-      flock( file_, LOCK_UN ); // a mapping of the file would keep it beyond the closing
-      close( file_ );
-   }
+   ~Memory() { flock( file(), LOCK_UN ); }
 
    Memory( Memory const & ) = delete;
 
-   int file() const { return file_; }
+   int file() const { return memory_.file; }
 
-   std::byte * at( U32 physical ) const { return mapping_.data() + physical; }
+   std::byte * at( U32 physical ) const { return memory_.mapping.data() + physical; }
 
-   std::span<Chunk> chunks() const { return chunksOf( mapping_ ); }
+   std::span<Chunk> chunks() const { return chunksOf( memory_.mapping ); }
 
    Chunk * find( std::string_view name ) const {
       for( Chunk & chunk : chunks() )
@@ -95,8 +109,7 @@ class Memory {
    }
 
  private:
-   Plinx::Mapping const mapping_;
-   int const file_;
+   Opened const & memory_;
 };
 
 } // namespace
@@ -151,22 +164,16 @@ void * dmamem_map( char const * name, int, int, int ) {
 void dmamem_unmap( char const *, void * data, U32 size ) { munmap( data, size ); }
 
 void * dmamem_ptr( U32 physical ) {
-   static struct {
-      Vek::String root; // tests change it
-      Plinx::Mapping mapping;
-      Chunk const * last = nullptr; // a chip comes for each record that it writes
-   } memory;
-   auto const at = [ physical ] { return memory.mapping.data() + physical; };
+   static std::pair<std::byte const *, Chunk const *> last; // a chip comes for each record that it writes
+   Plinx::Mapping const & memory = Opened::its().mapping;
    auto const isIn = [ physical ]( Chunk const & chunk ) { return physical - chunk.physical < chunk.size; };
 
-   if( memory.root != Mem::root() )
-      memory = { Mem::root(), Mem::mapFile( path(), fileSize ) };
-   if( memory.last && isIn( *memory.last ) )
-      return at();
-   for( Chunk const & chunk : chunksOf( memory.mapping ) )
+   if( last.first == memory.data() && last.second && isIn( *last.second ) )
+      return memory.data() + physical;
+   for( Chunk const & chunk : chunksOf( memory ) )
       if( isIn( chunk ) ) {
-         memory.last = &chunk;
-         return at();
+         last = { memory.data(), &chunk };
+         return memory.data() + physical;
       }
    return nullptr;
 }

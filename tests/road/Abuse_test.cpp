@@ -32,6 +32,14 @@ class Limit { // of this process, as long as it lives
    rlimit former_;
 };
 
+#ifdef __SANITIZE_ADDRESS__
+// To look at an object that it meets for the first time the sanitizer opens a pipe, also while the tests leave it none.
+extern "C" int pipe( int ends[ 2 ] ) noexcept {
+   Limit const limit( RLIMIT_NOFILE, RLIM_INFINITY );
+   return pipe2( ends, 0 );
+}
+#endif
+
 struct Abuse : testing::TestWithParam<U32>, Road {
    Abuse() : Road( GetParam() ) {
       signal( SIGXFSZ, SIG_IGN );
@@ -132,8 +140,9 @@ struct Abuse : testing::TestWithParam<U32>, Road {
    Vek::String shortage() {
       bool const ofFiles = below( 2 );
       {
-         auto const open = std::distance( fs::directory_iterator( "/proc/self/fd" ), fs::directory_iterator() );
-         Limit const limit( ofFiles ? RLIMIT_NOFILE : RLIMIT_FSIZE, ofFiles ? static_cast<rlim_t>( open ) : 4096 );
+         int const firstFree = dup( 0 );
+         close( firstFree );
+         Limit const limit( ofFiles ? RLIMIT_NOFILE : RLIMIT_FSIZE, ofFiles ? static_cast<rlim_t>( firstFree ) : 4096 );
          someTraffic().countingIs( below( 2 ) );
          sw.run( 5 );
       }
