@@ -10,6 +10,7 @@ namespace {
 
 Vek::Trace trace( "CounterDebugSm" );
 
+constexpr char const * arrays = "KoraDebugCounters";
 constexpr Vek::Seconds recentPeriod = 300;
 
 } // namespace
@@ -26,6 +27,10 @@ CounterDebugSm::CounterDebugSm( Vek::Ptr<Config> const & config, Vek::Ptr<CliCon
      koraStatus_( koraStatus ),
      fapInfoDir_( fapInfoDir, this, &CounterDebugSm::handleFapInfo ) {
    VEK_TRACE( trace, 0, "CounterDebugSm::handleInitialized" );
+   for( auto const & [ fapId, card ] : status->fapInfo() ) // a chip that is away has counts, too, which people clear
+      if( auto const descDir = descDirForFapRevision( descriptorDir, koraStatus, fapId );
+          descDir && !shmemManagerDir_->manager( fapId ) )
+         shmemManagerDir_->managerIs( arrays, fapId, descDir->descriptorCount(), ShmemFileMode::keep_ );
    for( char const * const name : { "clear", "agent", "recent" } )
       config->snapshotIs( Vek::String( name ) );
    config->snapshot( "recent" )->snapshotPeriodIs( recentPeriod );
@@ -57,7 +62,7 @@ void CounterDebugSm::handleFapInfo( U32 fapId ) {
          Hardware::Kora::fapNameToLinecardName( koraStatus_->fapName( fapId ) ) );
    shmemManagerDir_->managerDel( fapId );
    shmemManagerDir_->managerIs(
-      "KoraDebugCounters", fapId, descDir->descriptorCount(), isNew ? ShmemFileMode::fresh_ : ShmemFileMode::keep_ );
+      arrays, fapId, descDir->descriptorCount(), isNew ? ShmemFileMode::fresh_ : ShmemFileMode::keep_ );
    status_->fapInfoIs( card ); // last: who dies before it starts afresh once more
 }
 

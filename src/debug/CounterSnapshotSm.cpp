@@ -66,7 +66,7 @@ void CounterSnapshotSm::handleFapInfo( U32 fapId ) {
 void CounterSnapshotSm::doTakeSnapshot() {
    VEK_TRACE( trace, 8, "CounterSnapshotSm::doTakeSnapshot ", name() );
    Flitlogger::BlockTimer const timer( defaultFlitloggerHandle, "doTakeSnapshot" );
-   for( auto const & [ fapId, info ] : fapInfoDir_->fapInfo() )
+   for( auto const & [ fapId, counts ] : shmemManagerDir_->manager() )
       doTakeSnapshot( fapId );
    snapshotStatus_->timestampSnapshotIs( System::currentTime() );
 }

@@ -246,6 +246,28 @@ TEST_F( DebugCounters, outliveTheNameOfTheirChip ) {
    }
 }
 
+// Whoever clears them means all of them, also those of a chip that can't be asked just then.
+TEST_F( DebugCounters, areClearedAlsoOfAChipThatIsAway ) {
+   constexpr char const * its = "Ecgm0MulticastDataBuffersDropCounter";
+   start( FapRevision::fapRevJericho2B0() );
+   poll();
+   for( bool const isAgentNew : { false, true } ) {
+      sw.chip( 0 )->countInc( debugRegister( sw, 0, its ), 20 );
+      poll();
+      sw.coprocessorIs( 0, false );
+      if( isAgentNew ) {
+         sw.stop();
+         sw.start( KoraCounters::agentFactory );
+      }
+      EXPECT_EQ( count( its, "clear" ), 20u );
+      request( "clear" );
+      EXPECT_EQ( count( its, "clear" ), 0u );
+      sw.coprocessorIs( 0, true );
+      poll( 2 );
+      EXPECT_EQ( count( its, "clear" ), 0u );
+   }
+}
+
 // An agent that dies while it takes up another card leaves nothing of the old one to the next agent.
 TEST( DebugCountersOfACard, goWithItWheneverTheAgentDies ) {
    for( U32 step = 0, done = false; !done; ++step ) {
