@@ -18,6 +18,8 @@ struct Contradiction {
    std::function<void()> ( *tell )( Sim::Switch & sw, Sim::Card const & card ); // returns what tells it right
 };
 
+void PrintTo( Contradiction const & its, std::ostream * out ) { *out << its.name; }
+
 template<class Value, class Collection>
 std::function<void()> told( Collection const & collection, Value const & wrong, Value const & right ) {
    collection( wrong );
