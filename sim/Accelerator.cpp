@@ -42,7 +42,7 @@ void Accelerator::send( U32 bursts, U32 packets ) {
 std::optional<U32> Accelerator::address( Vek::String const & port, U32, FapId fap, U32 core ) const {
    auto const counter = counters_.find( port );
    if( counter == counters_.end() || counter->second.fapId != fap || core
-      || status_->fapType( fap ) != fapTypeJericho2_ )
+      || switch_.family( fap ) != fapTypeJericho2_ )
       return std::nullopt;
    return counter->second.fapPortId;
 }

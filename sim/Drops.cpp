@@ -151,10 +151,9 @@ void Drops::handlePortMap() {
 }
 
 void Drops::takeNewChips() {
-   for( auto const & [ fap, name ] : switch_.status()->fapName() ) {
-      auto const chip = switch_.chip( fap );
+   for( auto const & [ fap, chip ] : switch_.chips() ) {
       auto const known = registers_.lower_bound( { fap, "" } );
-      if( !chip || chip->gone() || ( known != registers_.end() && known->second.chip == chip ) )
+      if( chip->gone() || ( known != registers_.end() && known->second.chip == chip ) )
          continue;
       std::erase_if( registers_, [ &fap = fap ]( auto const & its ) { return its.first.first == fap; } );
       for( Row const & row : rows )

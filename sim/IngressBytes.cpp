@@ -51,9 +51,8 @@ void IngressBytes::handleStart() {
 
 void IngressBytes::handlePortMap() {
    std::erase_if( faps_, [ this ]( auto const & its ) { return switch_.chip( its.first ) != its.second.chip; } );
-   for( auto const & [ fap, name ] : switch_.status()->fapName() ) {
-      auto const chip = switch_.chip( fap );
-      if( !chip || faps_.contains( fap ) )
+   for( auto const & [ fap, chip ] : switch_.chips() ) {
+      if( faps_.contains( fap ) )
          continue;
       Fap const & its = faps_.emplace( fap, Fap{ chip } ).first->second;
       if( isJericho( *chip ) )

@@ -35,14 +35,10 @@ Shown CongestionMarks::shown() const {
    return all;
 }
 
-Vek::Seconds CongestionMarks::cardTime( Vek::String const & port ) const {
-   return switch_.status()->slotInfo( intfIdToLinecardName( port ) ).cardGenIdTime;
-}
-
 void CongestionMarks::handleStart() {
    PortTraffic::handleStart();
    for( Vek::String const & port : objects() )
-      if( std::exchange( cardTimes_[ port ], cardTime( port ) ) != cardTime( port ) )
+      if( std::exchange( cardTimes_[ port ], switch_.cardTime( port ) ) != switch_.cardTime( port ) )
          beginAnew( port );
 }
 
@@ -78,7 +74,7 @@ void CongestionMarks::configure( Vek::String const & port, bool there ) {
       slice->ecnIntfCounterHwStatusDel( port );
       return;
    }
-   cardTimes_[ port ] = cardTime( port );
+   cardTimes_[ port ] = switch_.cardTime( port );
    auto const status = Vek::make<Qos::EcnIntfCounterStatus>();
    status->intfIdIs( port );
    for( U32 const queue : queues )
@@ -91,7 +87,7 @@ std::optional<U32> CongestionMarks::address( Vek::String const & port, U32 colum
    if( !number )
       return std::nullopt;
    U32 const tc = queues[ column ];
-   switch( FapRevMajor const major = switch_.status()->fapRevision( fap ).majorRev ) {
+   switch( FapRevMajor const major = switch_.chip( fap )->revision().majorRev ) {
    case majorJericho_:
    case majorJerichoPlus_:
       return CrpsCounters::egressEntryRangeBase( CrpsCounters::ecn_, major ) + ( *number << 6 | tc << 3 );

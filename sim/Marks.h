@@ -24,7 +24,6 @@ class CongestionMarks : public PortTraffic {
    void tellAnew( Vek::String const & port ) override;
    Vek::Ptr<Vek::Dir> slices() const;
    std::optional<U32> address( Vek::String const & port, U32 column, FapId fap, U32 core ) const override;
-   Vek::Seconds cardTime( Vek::String const & port ) const;
 
    std::map<Vek::String, Vek::Seconds> cardTimes_; // when the port's card came
 };

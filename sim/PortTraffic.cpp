@@ -71,7 +71,7 @@ std::optional<U32> IpPackets::address( Vek::String const & port, U32 column, Fap
    auto const number = numberAt( port, fap, core );
    if( !number )
       return std::nullopt;
-   if( switch_.status()->fapType( fap ) == fapTypeJericho2_ )
+   if( switch_.family( fap ) == fapTypeJericho2_ )
       return 3 * ( *number + 1 ) + column;
    bool const isMpls = column == 2;
    return ( *number & 0x3f ) << 5 | ( core ^ isMpls ) << 11 | ( column == 1 ) << 12;
@@ -112,7 +112,7 @@ std::optional<U32> RoutedPackets::address( Vek::String const & port, U32, FapId 
    if( !numberAt( port, fap, core ) )
       return std::nullopt;
    U32 const vlan = vlans_.at( port );
-   return switch_.status()->fapType( fap ) == fapTypeJericho2_ ? 3 * vlan : vlan;
+   return switch_.family( fap ) == fapTypeJericho2_ ? 3 * vlan : vlan;
 }
 
 } // namespace Sim

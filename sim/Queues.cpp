@@ -75,23 +75,21 @@ Queues::Place Queues::place( KoraTm::PortTmMap const & port, Queue const & queue
 
 void Queues::send( U32 bursts, U32 packets ) {
    std::vector<IntfId> const all = ports();
-   std::vector<FapId> faps;
-   for( auto const & [ fap, name ] : status_->fapName() )
-      if( switch_.chip( fap ) )
-         faps.push_back( fap );
+   auto const chips = switch_.chips();
    while( bursts-- && !all.empty() ) {
       IntfId const & intf = all[ below( static_cast<U32>( all.size() ) ) ];
       bool const out = below( 2 );
       Place const its = place(
          switch_.port( intf ), { intf, out, below( out ? numQueues : trafficClasses ) }, below( dropPrecedences ) );
-      FapId const fap = out ? its.fap : faps[ below( static_cast<U32>( faps.size() ) ) ];
-      U32 const core = out ? its.core : below( status_->fapNumCores( fap ) );
+      FapId const fap = out ? its.fap : std::next( chips.begin(), below( static_cast<U32>( chips.size() ) ) )->first;
+      auto const & chip = chips.at( fap );
+      U32 const core = out ? its.core : below( numCoresForFapRevMajor( chip->revision().majorRev ) );
       bool const dropped = !below( 3 );
       Counts const frames = burst( packets );
       auto const counted = switch_.count( featureOf( out ), fap, core, its.address + dropped, frames );
       if( !counted )
          continue;
-      Held & held = held_[ switch_.chip( fap ) ][ *counted ];
+      Held & held = held_[ chip ][ *counted ];
       held.place = its;
       held.dropped = dropped;
       held.counts += frames;
@@ -235,8 +233,7 @@ void Queues::followMaps() {
    queues_.clear();
    for( IntfId const & intf : ports() ) {
       KoraTm::PortTmMap const port = switch_.port( intf );
-      F64 const cardTime =
-         status_->slotInfo( switch_.card( status_->systemPhyPortId( intf ).slotId() ).slotName() ).cardGenIdTime;
+      F64 const cardTime = switch_.cardTime( intf );
       for( bool const out : { false, true } )
          for( U32 number = 0; number != ( out ? numQueues : trafficClasses ); ++number ) {
             Queue const queue{ intf, out, number };
@@ -253,8 +250,8 @@ void Queues::followMaps() {
    for( U32 tc = 0; tc != trafficClasses; ++tc )
       classes_[ tc ] = qos_->tcToTxQueue( tc );
    bool classesMoved = false; // which matters where the traffic manager counts, and then to all
-   for( auto const & [ fap, revision ] : status_->fapRevision() )
-      classesMoved |= classes != classes_ && useEgqTm( revision.majorRev );
+   for( auto const & [ fap, chip ] : switch_.chips() )
+      classesMoved |= classes != classes_ && useEgqTm( chip->revision().majorRev );
    for( auto & [ queue, its ] : counted_ ) {
       if( !isPort( queue.intf ) )
          continue;

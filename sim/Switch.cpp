@@ -169,7 +169,7 @@ Card & Switch::card( U32 slot, FapRevision revision, U32 chips ) {
       info.slotState = slotStateInitialized_;
       info.numChips = chips;
       info.fapType = type;
-      info.cardGenIdTime = moment();
+      info.cardGenIdTime = card.time_ = moment();
       status_->slotInfoIs( card.slotName(), info );
    } );
 
@@ -201,9 +201,8 @@ bool Switch::isServed( FapId fap ) const {
 }
 
 void Switch::configuredIs( FapId fap, bool there ) {
-   Card const & its = card( fap / status_->maxFapsPerSlot() );
-   auto const cell = sliceConfig_->cellConfigIs( its.slotName() );
-   Vek::String const name = its.fapName( fap - its.fap() );
+   Vek::String const name = fapName( fap );
+   auto const cell = sliceConfig_->cellConfigIs( fapNameToLinecardName( name ) );
    if( !there ) {
       cell->fapConfigDel( name );
       return;
@@ -217,9 +216,10 @@ void Switch::configuredIs( FapId fap, bool there ) {
 
 bool Switch::isReadable( FapId fap ) const {
    auto const its = chip( fap );
-   Vek::String const name = status_->fapName( fap );
-   auto const cell = sliceConfig_->cellConfig( fapNameToLinecardName( name ) );
-   return its && its->hardwarePresent() && cell && cell->fapConfigHas( name );
+   if( !its || !its->hardwarePresent() )
+      return false;
+   auto const cell = sliceConfig_->cellConfig( fapNameToLinecardName( fapName( fap ) ) );
+   return cell && cell->fapConfigHas( fapName( fap ) );
 }
 
 void Switch::reset( FapId fap ) {
@@ -274,6 +274,31 @@ Vek::Ptr<Chip> Switch::chip( FapId fap ) const {
    auto const it = cards_.find( fap / status_->maxFapsPerSlot() );
    U32 const number = fap % status_->maxFapsPerSlot();
    return it != cards_.end() && number < it->second.chips_.size() ? it->second.chip( number ) : nullptr;
+}
+
+std::map<FapId, Vek::Ptr<Chip>> Switch::chips() const {
+   std::map<FapId, Vek::Ptr<Chip>> all;
+   for( auto const & [ slot, card ] : cards_ )
+      for( U32 number = 0; number != card.chips_.size(); ++number )
+         all[ card.fap( number ) ] = card.chip( number );
+   return all;
+}
+
+FapType Switch::family( FapId fap ) const {
+   auto const its = chip( fap );
+   return its ? fapRevToFapType( its->revision() ) : fapTypeUnknown_;
+}
+
+Vek::String Switch::fapName( FapId fap ) const {
+   Card const & its = cards_.at( fap / status_->maxFapsPerSlot() );
+   return its.fapName( fap - its.fap() );
+}
+
+Vek::Seconds Switch::cardTime( IntfId const & port ) const {
+   for( auto const & [ slot, card ] : cards_ )
+      if( card.slotName() == intfIdToLinecardName( port ) )
+         return card.time_;
+   return Vek::never;
 }
 
 bool Switch::execute( SchanAccel::FapId fap, U32 const * command, U32 words, U32 * response, U32 responseWords ) {

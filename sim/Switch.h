@@ -73,6 +73,7 @@ class Card {
    FapRevision const revision_;
    U32 const firstFap_;
    std::vector<Vek::Ptr<Chip>> chips_;
+   Vek::Seconds time_ = 0; // when it came
    U32 ports_ = 0;
    U32 subIntfs_ = 0;
 };
@@ -87,8 +88,12 @@ class Switch : private SchanAccel::CopPort {
    // Cards.
    Card & card( U32 slot, FapRevision revision, U32 chips = 1 );
    Card & card( U32 slot ) { return cards_.at( slot ); }
-   Vek::Ptr<Chip> chip( FapId fap ) const; // null: it isn't there
-   void pull( U32 slot );                  // the card is gone, and then everybody is told
+   Vek::Ptr<Chip> chip( FapId fap ) const;                    // null: it isn't there
+   std::map<FapId, Vek::Ptr<Chip>> chips() const;             // that are there, whatever is told of them
+   Hardware::Kora::FapType family( FapId fap ) const;         // unknown: it isn't there
+   Vek::String fapName( FapId fap ) const;                    // of one that is there
+   Vek::Seconds cardTime( Nelto::IntfId const & port ) const; // when the port's card came; never: there is none
+   void pull( U32 slot );                                     // the card is gone, and then everybody is told
    void supports( FapRevision revision );
    void coprocessorIs( U32 slot, bool there ); // that serves the card's chips; each card comes with one
    bool isServed( FapId fap ) const;           // by a coprocessor

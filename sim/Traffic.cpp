@@ -43,11 +43,10 @@ FlexTraffic::FlexTraffic( Switch & itsSwitch, U32 seed, std::vector<char const *
 }
 
 void FlexTraffic::handleKilled() { // looks anew
-   for( auto const & [ fap, name ] : switch_.status()->fapName() )
-      if( auto const chip = switch_.chip( fap ) )
-         for( auto const & [ key, counts ] : ledger( chip, switch_.inHand( *chip ) ) )
-            if( isTaken( key ) )
-               inHand_[ key ] += counts;
+   for( auto const & [ fap, chip ] : switch_.chips() )
+      for( auto const & [ key, counts ] : ledger( chip, switch_.inHand( *chip ) ) )
+         if( isTaken( key ) )
+            inHand_[ key ] += counts;
    auto const all = Vek::make<FeatureIdList>();
    for( CrpsFeature const & feature : crpsFeatures )
       all->featureIdIs( feature.id );
@@ -75,15 +74,12 @@ void FlexTraffic::forEachKey( F const & f ) const {
 void FlexTraffic::send( U32 bursts, U32 packets ) {
    if( tables_ )
       tablesAre( true ); // engines that count others count it, too, before anybody is told
-   std::vector<FapId> faps;
-   for( auto const & [ fap, name ] : switch_.status()->fapName() )
-      if( switch_.chip( fap ) )
-         faps.push_back( fap );
-   while( bursts-- && !objects_.empty() && !faps.empty() ) {
+   auto const chips = switch_.chips();
+   while( bursts-- && !objects_.empty() && !chips.empty() ) {
       Vek::String const & object = *std::next( objects_.begin(), below( static_cast<U32>( objects_.size() ) ) );
       U32 const column = below( static_cast<U32>( columns_.size() ) );
-      FapId const fap = faps[ below( static_cast<U32>( faps.size() ) ) ];
-      U32 const core = below( switch_.status()->fapNumCores( fap ) );
+      auto const & [ fap, chip ] = *std::next( chips.begin(), below( static_cast<U32>( chips.size() ) ) );
+      U32 const core = below( numCoresForFapRevMajor( chip->revision().majorRev ) );
       Counts const frames = burst( packets );
       auto const number = address( object, column, fap, core );
       if( !number )
@@ -91,7 +87,7 @@ void FlexTraffic::send( U32 bursts, U32 packets ) {
       auto const counted = switch_.count( feature( object, column ), fap, core, *number, frames );
       if( !counted )
          continue;
-      places_[ switch_.chip( fap ) ][ *counted ] = { object, column };
+      places_[ chip ][ *counted ] = { object, column };
       counted_[ { object, column } ] += frames;
       sent_ += frames;
    }
@@ -112,10 +108,9 @@ FlexTraffic::Ledger FlexTraffic::ledger(
 
 FlexTraffic::Ledger FlexTraffic::untaken() const {
    Ledger all;
-   for( auto const & [ fap, name ] : switch_.status()->fapName() )
-      if( auto const chip = switch_.chip( fap ) )
-         for( auto const & [ key, counts ] : untaken( chip ) )
-            all[ key ] += counts;
+   for( auto const & [ fap, chip ] : switch_.chips() )
+      for( auto const & [ key, counts ] : untaken( chip ) )
+         all[ key ] += counts;
    return all;
 }
 
@@ -268,11 +263,10 @@ Vek::String FlexTraffic::change() {
 bool FlexTraffic::isCounted( FeatureId feature ) const {
    if( enabled_->featureIdHas( feature ) )
       return true;
-   for( auto const & [ fap, name ] : switch_.status()->fapName() )
-      if( auto const chip = switch_.chip( fap ) )
-         for( FeatureId const other : enabled_->featureId() )
-            if( chip->countsAsOne( feature, other ) )
-               return true;
+   for( auto const & [ fap, chip ] : switch_.chips() )
+      for( FeatureId const other : enabled_->featureId() )
+         if( chip->countsAsOne( feature, other ) )
+            return true;
    return false;
 }
 
@@ -295,10 +289,11 @@ void FlexTraffic::handleEnabled( FeatureId feature ) {
 // is still on, people see it in the end.
 FlexTraffic::Ledger FlexTraffic::tooLate() const {
    Ledger late;
-   for( auto const & [ fap, name ] : switch_.status()->fapName() ) {
+   for( auto const & [ fap, chip ] : switch_.chips() ) {
       if( switch_.isReadable( fap ) )
          continue;
       std::set<FeatureId> shared;
+      Vek::String const name = switch_.fapName( fap );
       auto const slice = switch_.entity<Hardware::Kora::CounterEngineStatusDir>(
          "hardware/kora/crps/KoraCounters/" + Hardware::Kora::fapNameToLinecardName( name ) );
       if( auto const record = slice->counterEngineStatus( name ) )
@@ -307,7 +302,7 @@ FlexTraffic::Ledger FlexTraffic::tooLate() const {
                if( enabled_->featureIdHas( other ) )
                   for( FeatureId const its : allocation->featureId() )
                      shared.insert( its );
-      for( auto const & [ key, counts ] : untaken( switch_.chip( fap ) ) )
+      for( auto const & [ key, counts ] : untaken( chip ) )
          if( !shared.contains( feature( key.first, key.second ) ) )
             late[ key ] += counts;
    }
@@ -362,8 +357,8 @@ void FlexTraffic::lose( Vek::String const & object ) {
 }
 
 void FlexTraffic::handleGone() {
-   for( auto const & [ fap, name ] : switch_.status()->fapName() )
-      if( auto const chip = switch_.chip( fap ); chip && chip->goneForGood() ) {
+   for( auto const & [ fap, chip ] : switch_.chips() )
+      if( chip->goneForGood() ) {
          for( auto const & [ key, counts ] : untaken( chip ) ) {
             counted_[ key ] = counted_[ key ] - counts;
             lost_ += counts;

@@ -160,7 +160,7 @@ void Vteps::configure( Vek::String const & vtep, bool there ) {
 
 std::optional<U32> Vteps::address( Vek::String const & vtep, U32 column, FapId fap, U32 ) const {
    U32 const number = numberOf( vtep );
-   if( switch_.status()->fapType( fap ) == Hardware::Kora::fapTypeJericho2_ )
+   if( switch_.family( fap ) == Hardware::Kora::fapTypeJericho2_ )
       return 3 * number + std::array{ 2, 0, 1 }[ column ];
    return number << 2 | std::array{ 1, 2, 0 }[ column ];
 }

@@ -46,7 +46,7 @@ void RoutedIntfs::clear( Vek::String const & what ) {
 }
 
 std::optional<U32> SubIntfPackets::address( Vek::String const & intf, U32 column, FapId fap, U32 ) const {
-   if( switch_.status()->fapType( fap ) == Hardware::Kora::fapTypeJericho2_ )
+   if( switch_.family( fap ) == Hardware::Kora::fapTypeJericho2_ )
       return 3 * vlanOf( intf ) + column;
    return vlanOf( intf ) | std::array{ 0, 2, 1 }[ column ] << 12;
 }
