@@ -1,7 +1,7 @@
 #pragma once
 // The sFlow accelerator: which interfaces it samples and what it has counted.
 
-#include "kora/Status.h"
+#include "kora/Presence.h"
 #include "plinx/Table.h"
 
 #include <array>
@@ -72,7 +72,7 @@ struct SflowAccelPPMapping : Vek::Entity {
 
    // The core that counts a FAP's samples; null for a FAP that is not there.
    static LocalCoreId eoamActiveCore( Vek::Ptr<Status const> const & status, FapId fapId ) {
-      return status->fapNameHas( fapId ) ? LocalCoreId( 0 ) : LocalCoreId::null();
+      return hasLeft( *status, fapId ) ? LocalCoreId::null() : LocalCoreId( 0 );
    }
 };
 

@@ -3,6 +3,7 @@
 #include "flexcounters/FlexCounters.h"
 #include "flitlogger/Flitlogger.h"
 #include "kora/CrpsIndex.h"
+#include "kora/Presence.h"
 #include "vek/Loop.h"
 
 namespace KoraCounters {
@@ -60,7 +61,7 @@ void MaxQueueSizeCounterControlSm::handlePortMapVersion() {
    if( !plinxTable_ || !koraStatus_->portMapValid() )
       return;
    for( auto const & entry : plinxTable_->entry() )
-      if( U32 const fap = entry.key.fapId; fap > FapId::bounds.max || !koraStatus_->fapNameHas( fap ) ) {
+      if( U32 const fap = entry.key.fapId; fap > FapId::bounds.max || hasLeft( *koraStatus_.get(), fap ) ) {
          VEK_TRACE( trace, 8, "handlePortMapVersion", " deleting counter entry, fapId ", fap, ", coreId ",
             entry.key.coreId, ", voqId ", entry.key.voqId );
          plinxTable_->entryDel( entry.key );

@@ -4,6 +4,7 @@
 #include "agent/AgentTrace.h"
 #include "env/Env.h"
 #include "flitlogger/Flitlogger.h"
+#include "kora/Presence.h"
 #include "queue/CounterEngineAccessor.h"
 #include "queue/QueueIndex.h"
 
@@ -93,7 +94,7 @@ CounterEngineAccessor::Faps CounterEngineAccessor::fapsWithCore( FapId fapId, U3
 }
 
 CounterEngineAccessor::Faps CounterEngineAccessor::presentFaps( Faps faps ) const {
-   std::erase_if( faps, [ this ]( U32 fap ) { return !koraStatus_->fapNameHas( fap ); } );
+   std::erase_if( faps, [ this ]( U32 fap ) { return hasLeft( *koraStatus_, fap ); } );
    return faps;
 }
 

@@ -31,14 +31,6 @@ bool toggleJ2SflowAccelEventorEnabled() {
    return enabled;
 }
 
-// With its card. A chip whose name is missing for a moment hasn't.
-bool hasLeft( Status const & status, FapId fap ) {
-   for( auto const & [ name, slot ] : status.slotInfo() )
-      if( !slot.firstFapId.isNull() && fap >= slot.firstFapId && fap < slot.firstFapId + status.maxFapsPerSlot() )
-         return slot.slotState == Hardware::Kora::slotStateAbsent_;
-   return false;
-}
-
 } // namespace
 
 #define SFLOW_TRACE( level, ... ) VEK_TRACE( trace, level, "SflowAccelCounterControlSm::", __VA_ARGS__ )
@@ -177,15 +169,15 @@ void SflowAccelCounterControlSm::handlePortMapVersion() {
    SFLOW_TRACE( 1, "handlePortMapVersion portMapVersionNumber: ", koraStatus_->portMapVersionNumber() );
    if( !lastReadTable_ || !koraStatus_->portMapValid() )
       return;
-   forgetIntfs();
-   for( auto const & [ intfId, counterIdx ] : sflowAccelPPMapping_->counterIdx() )
-      handleIntf( intfId );
    for( auto const & entry : lastReadTable_->entry() )
       if( hasLeft( *koraStatus_.get(), entry.key.fap ) )
          lastReadTable_->entryDel( entry.key );
    for( Datagrams const & its : datagrams_ )
       if( hasLeft( *koraStatus_.get(), its.sent.key.fapId ) )
          datagrams_.del( its.sent.key );
+   forgetIntfs();
+   for( auto const & [ intfId, counterIdx ] : sflowAccelPPMapping_->counterIdx() )
+      handleIntf( intfId );
 }
 
 // ---- Counts ----

@@ -24,8 +24,21 @@ TEST( MaxQueueSize, isShownAsLongAsTheChipIsThere ) {
    common->koraStatusIs( chips );
    auto const portMapChanges = [ & ] { chips->portMapVersionNumberInc( 1 ); };
    chips->portMapValidIs( true );
+   chips->maxFapsInSystemIs( 6 );
+   chips->maxFapsPerSlotIs( 1 );
+   auto const cardIs = [ & ]( U32 fap, bool there ) {
+      Hardware::Kora::SlotInfo slot;
+      slot.slotType = Hardware::Kora::linecardSlot;
+      slot.firstFapId = fap;
+      slot.slotState = there ? Hardware::Kora::slotStateInitialized_ : Hardware::Kora::slotStateAbsent_;
+      chips->slotInfoIs( Vek::format( "Linecard%u", fap ), slot );
+      if( there )
+         chips->fapNameIs( fap, Vek::format( "Fap%u/0", fap ) );
+      else
+         chips->fapNameDel( fap );
+   };
    for( U32 const fap : { 3, 4, 5 } )
-      chips->fapNameIs( fap, "Fap" );
+      cardIs( fap, true );
    auto const engines = make<Hardware::Kora::CounterEngineStatus>();
    Hardware::Kora::SourceAndFapType const key{ { Hardware::Kora::Counters::ingressVoq_, 0 } };
    auto const allocation = make<Hardware::Kora::CrpsSourceAllocationInfo>( key );
@@ -50,11 +63,13 @@ TEST( MaxQueueSize, isShownAsLongAsTheChipIsThere ) {
       return sizes;
    };
    EXPECT_EQ( shown(), ( std::map<U32, U32>{ { 3, 3 }, { 4, 4 }, { 5, 5 } } ) );
-   chips->fapNameDel( 3 );
+   cardIs( 3, false );
+   chips->fapNameDel( 4 ); // it is told anew, and so is the slot of another one
+   chips->slotInfoDel( "Linecard5" );
    portMapChanges();
    EXPECT_EQ( shown(), ( std::map<U32, U32>{ { 4, 4 }, { 5, 5 } } ) );
    sm = nullptr;
-   chips->fapNameDel( 4 );
+   cardIs( 4, false );
    sm = make<MaxQueueSizeCounterControlSm>( engines, common );
    EXPECT_EQ( shown(), ( std::map<U32, U32>{ { 5, 5 } } ) );
 }

@@ -37,6 +37,7 @@ struct OnePort : testing::Test {
       SlotInfo slot;
       slot.slotId = "Linecard3";
       slot.slotType = linecardSlot;
+      slot.slotState = slotStateInitialized_;
       slot.firstFapId = 0;
       slot.numChips = 1;
       slot.cardGenIdTime = 5;
@@ -332,6 +333,9 @@ TEST_F( OnePort, tellsWhatItsChipDrops ) {
    EXPECT_EQ( dropped( "DropVoq9" ), 10u ) << "a shorter interval counts at once";
 
    accessor->rawVoqCounterIs( { 0, 1, "Queue9", 9 }, { 17, 0, 0, 0 } );
+   SlotInfo slot = status->slotInfo( "Linecard3" );
+   slot.slotState = slotStateAbsent_;
+   status->slotInfoIs( "Linecard3", slot );
    status->fapNameDel( 0 );
    EXPECT_EQ( dropped( "DropVoq9" ), 17u ) << "the chip goes, and nobody asks again";
    accessor->rawVoqCounterIs( { 0, 1, "Queue9", 9 }, { 99, 0, 0, 0 } );

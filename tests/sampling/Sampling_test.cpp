@@ -507,6 +507,14 @@ TEST_F( Accelerator, keepsTheTotalsOfAChipWithoutAName ) {
    EXPECT_EQ( shown()[ 1 ], 130 );
 }
 
+TEST_F( Accelerator, countsAChipWhoseNameIsToldAfterItBegan ) {
+   koraStatus->fapNameDel( 1 );
+   SflowAccelCounterControlSm sm( status, common, eventors );
+   koraStatus->fapNameIs( 1, "Fap3/0" );
+   sm.updateCounters( SflowAccel_, 1, 0, 7, 100, 0 );
+   EXPECT_EQ( shown()[ 0 ], 100 );
+}
+
 TEST( IreEventorCounters, countWhatTheirWriterDoes ) {
    U64 const & written = Vimba::writer( "ireEventorCounterIs" );
    U64 const & removed = Vimba::writer( "ireEventorCounterDel" );
