@@ -2,6 +2,7 @@
 
 #include "debug/SpecialTrace.h"
 #include "flitlogger/Flitlogger.h"
+#include "kora/Presence.h"
 
 namespace KoraCounters {
 
@@ -32,19 +33,18 @@ SpecialStatusPopulateSm::SpecialStatusPopulateSm( Vek::Ptr<FapInfoDir const> con
    Vek::Ptr<KoraLibCounters::IpsecEngineDebugCounter> const & ipsecEngineDebugCounter,
    Vek::Ptr<IreEventorCounterTable> const & ireEventorCounterTable,
    Vek::Ptr<FapIngressBwCounter> const & fapIngressBwCounters )
-   : koraStatus_( koraStatus ),
-     lemCounter_( lemCounter ),
+   : lemCounter_( lemCounter ),
      qosHwCounter_( qosHwCounter ),
      ipsecEngineDebugCounter_( ipsecEngineDebugCounter ),
      ireEventorCounterTable_( ireEventorCounterTable ),
      fapIngressBwCounters_( fapIngressBwCounters ),
+     koraStatus_(
+        koraStatus, this, { { Status::portMapVersionNumberAttr, &SpecialStatusPopulateSm::forgetGoneChips } } ),
      status_( status, this,
         { { Uxo::Counters::Status::mactCamEntriesCountAttr, &SpecialStatusPopulateSm::handleMactCamEntries } } ),
      fapInfoDir_( fapInfoDir, this, &SpecialStatusPopulateSm::handleFapInfo ) {
    VEK_TRACE( specialTrace, 8, "SpecialStatusPopulateSm::handleInitialized" );
-   forgetMarksOfGoneChips(); // they went while there was no agent
-   for( IreEventorCounter const & its : ireEventorCounterTable->ireEventorCounter() )
-      handleIreEventorCounter( its.key.fapId );
+   forgetGoneChips(); // they went while there was no agent
    auto const take = [ & ]( SpecialSink sink, auto const & callback ) {
       specialDebugCounters->callback[ sink ] = [ callback ]( Vek::String const &, U32 fapId, U64 sum,
                                                   Vek::Seconds time ) { callback( fapId, sum, time ); };
@@ -114,10 +114,31 @@ void SpecialStatusPopulateSm::ingressBytesIs( U32 fapId, U32 core, U64 IngressBw
 void SpecialStatusPopulateSm::handleFapInfo( U32 fapId ) {
    VEK_TRACE( specialTrace, 8, "SpecialStatusPopulateSm::handleFapInfo fapId: ", fapId );
    handleMactCamEntries( fapId );
-   if( fapInfoDir_.has( fapId ) )
-      forgetCardOfAnotherFamily( fapId );
+   if( !fapInfoDir_.has( fapId ) )
+      return; // it may come back
+   forgetCardOfAnotherFamily( fapId );
    handleFapEcnCounter( fapId );
    handleIreEventorCounter( fapId );
+}
+
+void SpecialStatusPopulateSm::forgetGoneChips() {
+   for( auto const & [ sliceName, slice ] : qosHwCounter_->sliceHwCounter() ) {
+      for( auto const & [ fapName, counter ] : slice->perChipCount() )
+         if( hasLeft( *koraStatus_.get(), fapName ) ) {
+            slice->perChipCountDel( fapName );
+            slice->counterUpdateTimeIs( Vek::System::currentTime() );
+         }
+      if( !slice->perChipCounts() )
+         qosHwCounter_->sliceHwCounterDel( sliceName );
+   }
+   for( IreEventorCounter const & its : ireEventorCounterTable_->ireEventorCounter() )
+      if( hasLeft( *koraStatus_.get(), its.key.fapId ) )
+         ireEventorCounterTable_->ireEventorCounterDel( its.key );
+   for( auto const & [ fapId, count ] : status_->mactCamEntriesCount() )
+      if( hasLeft( *koraStatus_.get(), fapId ) ) {
+         handleMactCamEntries( fapId ); // the last agent may have found its table full
+         status_->mactCamEntriesCountDel( fapId );
+      }
 }
 
 // What the chip that is there now doesn't count, nobody would ever replace.
@@ -148,33 +169,16 @@ void SpecialStatusPopulateSm::handleMactCamEntries( U32 fapId ) {
    lemCounter_->lemOverflowIs( now );
 }
 
+// Who reads the registers takes note of a new card after this. Its marks begin at 0.
 void SpecialStatusPopulateSm::handleFapEcnCounter( U32 fapId ) {
    VEK_TRACE( specialTrace, 8, "SpecialStatusPopulateSm::handleFapEcnCounter fapId: ", fapId );
-   if( fapInfoDir_.has( fapId ) )
+   if( status_->fapInfo( fapId ).cardGenIdTime != fapInfoDir_->fapInfo( fapId ).cardGenIdTime )
       ecnCounterIs( fapId, 0, Vek::System::currentTime() );
-   else
-      forgetMarksOfGoneChips();
-}
-
-void SpecialStatusPopulateSm::forgetMarksOfGoneChips() {
-   for( auto const & [ sliceName, slice ] : qosHwCounter_->sliceHwCounter() ) {
-      for( auto const & [ fapName, counter ] : slice->perChipCount() ) {
-         FapId const its = koraStatus_->fapIdForFapName( fapName );
-         if( its.isNull() || !fapInfoDir_.has( its ) ) {
-            slice->perChipCountDel( fapName );
-            slice->counterUpdateTimeIs( Vek::System::currentTime() );
-         }
-      }
-      if( !slice->perChipCounts() )
-         qosHwCounter_->sliceHwCounterDel( sliceName );
-   }
 }
 
 void SpecialStatusPopulateSm::handleIreEventorCounter( U32 fapId ) {
    VEK_TRACE( specialTrace, 8, "SpecialStatusPopulateSm::handleIreEventorCounter fapId: ", fapId );
-   if( !fapInfoDir_.has( fapId ) )
-      ireEventorCounterTable_->ireEventorCounterDel( { fapId } );
-   else if( !ireEventorCounterTable_->ireEventorCounterHas( { fapId } ) )
+   if( !ireEventorCounterTable_->ireEventorCounterHas( { fapId } ) )
       ireEventorCounterTable_->ireEventorCounterIs( { { fapId }, 0 } );
 }
 

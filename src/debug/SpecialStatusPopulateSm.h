@@ -2,7 +2,8 @@
 // Publishes what a few sums of debug registers mean to others: discards and congestion marks, the bandwidth of each core,
 // packets for sampling and of the IPsec engines, and whether the table for MAC addresses and host routes is full.
 //
-// Congestion marks and packets for sampling have an entry for each usable chip, from its first moment to its last.
+// Congestion marks and packets for sampling have an entry for each chip, from the moment when it can first be asked until
+// its card goes. While nobody can ask it, they stay as they are.
 
 #include "debug/SpecialCounters.h"
 #include "features/Qos.h"
@@ -30,7 +31,7 @@ class SpecialStatusPopulateSm : public Vek::Entity {
  private:
    void handleFapInfo( U32 fapId );
    void forgetCardOfAnotherFamily( U32 fapId );
-   void forgetMarksOfGoneChips();
+   void forgetGoneChips();
    void handleMactCamEntries( U32 fapId );
    void handleFapEcnCounter( U32 fapId );
    void handleIreEventorCounter( U32 fapId );
@@ -40,13 +41,13 @@ class SpecialStatusPopulateSm : public Vek::Entity {
    void ecnCounterIs( U32 fapId, U64 sum, Vek::Seconds time );
    void ingressBytesIs( U32 fapId, U32 core, U64 Hardware::Kora::IngressBwCounter::*bytes, U64 sum );
 
-   Vek::Ptr<Hardware::Kora::Status const> const koraStatus_;
    Vek::Ptr<Hardware::Kora::L3Counters::LemCounter> const lemCounter_;
    Vek::Ptr<Qos::HwCounter> const qosHwCounter_;
    Vek::Ptr<KoraLibCounters::IpsecEngineDebugCounter> const ipsecEngineDebugCounter_; // null without such engines
    Vek::Ptr<IreEventorCounterTable> const ireEventorCounterTable_;
    Vek::Ptr<Hardware::Kora::FapIngressBwCounter> const fapIngressBwCounters_;
    std::set<U32> lemFull_; // FAPs
+   Vek::Watch<Hardware::Kora::Status const> const koraStatus_;
    Vek::Watch<Uxo::Counters::Status> const status_;
    Uxo::Counters::FapFollower fapInfoDir_;
 };

@@ -246,6 +246,88 @@ TEST_F( DebugCounters, outliveTheNameOfTheirChip ) {
    }
 }
 
+// While others tell of a chip anew, or nobody can ask it, its sums stay. They go with the card.
+TEST_F( DebugCounters, showTheirSumsAsLongAsTheCardIsThere ) {
+   auto const chips = sw.status();
+   sw.card( 3, FapRevision::fapRevJericho2B0() );
+   sw.card( 4, FapRevision::fapRevJericho2B0() );
+   start( FapRevision::fapRevQumranAxA0() );
+   registerIs( "Ddp0DdpMlmCounters", { 0x04030201 } );
+   registerIs( "Ppdb_b0LemCamEntriesCnt", { 32 } );
+   sw.chip( 6 )->wordsIs( debugRegister( sw, 6, "Ire1EventorPacketCounter" ), { 3 } );
+   poll( 3 );
+   auto const marks = [ & ]() -> std::optional<U64> {
+      auto const slice = sw.entity<Qos::HwCounter>( "qos/hardware/counter" )->sliceHwCounter( "Linecard0" );
+      auto const its = slice ? slice->perChipCount( "Fap0/0" ) : nullptr;
+      return its ? std::optional( its->ecnCount() ) : std::nullopt;
+   };
+   auto const sampled = [ & ] {
+      return Plinx::TableReader<KoraCounters::IreEventorCounterKey, KoraCounters::IreEventorCounter>(
+         Mem::root(), "hardware/kora/counter/ireEventorCounter/current/ireEventorCounter" )
+         .lookup( { 6 } );
+   };
+   auto const isFull = [ & ] {
+      return sw.entity<Hardware::Kora::L3Counters::LemCounter>( "hardware/kora/l3/counter/lem" )->lemOverflow();
+   };
+   registerIs( "Ddp0DdpMlmCounters", { 0 } );
+   sw.chip( 6 )->wordsIs( debugRegister( sw, 6, "Ire1EventorPacketCounter" ), { 0 } );
+   poll();
+   auto const marksBefore = marks();
+   auto const sampledBefore = sampled();
+   ASSERT_TRUE( marksBefore && *marksBefore && sampledBefore && sampledBefore->packetCount );
+
+   std::function<std::function<void()>( U32 slot )> const ways[] = {
+      [ & ]( U32 slot ) {
+         Hardware::Kora::FapId const fap = sw.card( slot ).fap();
+         return [ &, fap, name = chips->fapNameDel( fap ) ] { chips->fapNameIs( fap, name ); };
+      },
+      [ & ]( U32 slot ) {
+         Hardware::Kora::FapId const fap = sw.card( slot ).fap();
+         return [ &, fap, revision = chips->fapRevisionDel( fap ) ] { chips->fapRevisionIs( fap, revision ); };
+      },
+      [ & ]( U32 slot ) {
+         Vek::String const name = sw.card( slot ).slotName();
+         return [ &, name, its = chips->slotInfoDel( name ) ] { chips->slotInfoIs( name, its ); };
+      },
+      [ & ]( U32 slot ) {
+         sw.coprocessorIs( slot, false );
+         return [ &, slot ] { sw.coprocessorIs( slot, true ); };
+      },
+   };
+   auto const check = [ & ] {
+      EXPECT_EQ( marks(), marksBefore );
+      EXPECT_EQ( sampled(), sampledBefore );
+      EXPECT_TRUE( isFull() );
+   };
+   for( auto const & take : ways )
+      for( bool const restarts : { false, true } ) {
+         SCOPED_TRACE( Vek::format( "way %u, restarts %d", static_cast<U32>( &take - ways ), restarts ) );
+         std::vector<std::function<void()>> give;
+         sw.change( [ & ] {
+            for( U32 const slot : { 0, 3 } )
+               give.push_back( take( slot ) );
+         } );
+         if( restarts )
+            sw.stop();
+         sw.pull( 4 );
+         if( restarts )
+            sw.start( KoraCounters::agentFactory );
+         check();
+         sw.change( [ & ] {
+            for( auto const & its : give )
+               its();
+         } );
+         check();
+         sw.card( 4, FapRevision::fapRevJericho2B0() );
+         sw.run( 0.1 );
+         check();
+      }
+   sw.pull( 0 );
+   EXPECT_FALSE( marks() || isFull() );
+   sw.pull( 3 );
+   EXPECT_FALSE( sampled() );
+}
+
 // Whoever clears them means all of them, also those of a chip that can't be asked just then.
 TEST_F( DebugCounters, areClearedAlsoOfAChipThatIsAway ) {
    constexpr char const * its = "Ecgm0MulticastDataBuffersDropCounter";
