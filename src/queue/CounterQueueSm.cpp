@@ -175,23 +175,19 @@ std::vector<CounterQueueSm::SlotInfo> CounterQueueSm::changedCards() const {
 }
 
 std::vector<U32> CounterQueueSm::fapsWithoutCard() const {
-   U32 const sumOfAll = koraStatus_->maxFapsInSystem();
-   std::vector<bool> stays( sumOfAll + 1 );
-   stays[ sumOfAll ] = true;
+   std::vector<U32> faps;
    for( auto const & [ name, slot ] : koraStatus_->slotInfo() ) {
-      if( slot.slotType != Hardware::Kora::linecardSlot || shouldHandleCardRemoval( voqStatus_, slot ) )
+      if( slot.slotType != Hardware::Kora::linecardSlot )
          continue;
+      bool const isRemoved = shouldHandleCardRemoval( voqStatus_, slot );
       U32 const end = slot.firstFapId + koraStatus_->maxFapsPerSlot();
       VEK_TRACE( agentTrace, 4, " firstFapId: ", slot.firstFapId, " maxFapId: ", end );
-      for( U32 fap = slot.firstFapId; fap < std::min( end, sumOfAll ); ++fap ) {
-         VEK_TRACE( agentTrace, 4, " FAP ", fap, " is on non-removed slot ", slot.slotId );
-         stays[ fap ] = true;
-      }
+      for( U32 fap = slot.firstFapId; fap < std::min( end, koraStatus_->maxFapsInSystem() ); ++fap )
+         if( isRemoved )
+            faps.push_back( fap );
+         else
+            VEK_TRACE( agentTrace, 4, " FAP ", fap, " is on non-removed slot ", slot.slotId );
    }
-   std::vector<U32> faps;
-   for( U32 fap = 0; fap != stays.size(); ++fap )
-      if( !stays[ fap ] )
-         faps.push_back( fap );
    return faps;
 }
 

@@ -16,16 +16,23 @@ Vek::Trace trace( "IntfSppidCache" );
 struct CardPorts {
    U32 first;
    U32 end;
-   F64 genIdTime;
+   std::optional<F64> genIdTime; // none: nobody tells for now which card is there
 };
 
 std::vector<CardPorts> cardPorts( Hardware::Kora::Status const & status ) {
-   std::vector<CardPorts> cards;
+   std::map<Fru::SlotId, Hardware::Kora::SlotInfo> slots;
    for( auto const & [ name, slot ] : status.slotInfo() )
-      if( slot.slotType == Hardware::Kora::linecardSlot && status.firstSystemPhyPortIdHas( slot.slotId ) ) {
-         U32 const first = status.firstSystemPhyPortId( slot.slotId );
-         cards.push_back( { first, first + status.numSystemPhyPortIds( slot.slotId ), slot.cardGenIdTime } );
+      slots[ slot.slotId ] = slot;
+   std::vector<CardPorts> cards;
+   for( auto const & [ slotId, first ] : status.firstSystemPhyPortId() ) {
+      CardPorts card{ first, first + status.numSystemPhyPortIds( slotId ), {} };
+      if( auto const slot = slots.find( slotId ); slot != slots.end() ) {
+         if( slot->second.slotType != Hardware::Kora::linecardSlot )
+            continue;
+         card.genIdTime = slot->second.cardGenIdTime;
       }
+      cards.push_back( card );
+   }
    return cards;
 }
 
@@ -49,7 +56,10 @@ IntfSppidCache::IntfSppidCache(
          [ &port ]( CardPorts const & its ) { return port >= its.first && port < its.end; } );
       systemPhyPortIdIs( intfId, port );
       intfIdIs( port, intfId );
-      genIdTimeIs( intfId, card == cards.rend() ? portTmMap.genTime : card->genIdTime );
+      if( card == cards.rend() )
+         genIdTimeIs( intfId, portTmMap.genTime );
+      else if( card->genIdTime )
+         genIdTimeIs( intfId, *card->genIdTime );
    }
 }
 

@@ -118,7 +118,9 @@ TEST_F( Reactor, forgetsACardOnce ) {
    Entries const others{ in( intf, newer ), in( intf, sumOfAll ), out( intf, true ) };
    count( ofCard );
    count( others );
+   auto const slot = sw.status()->slotInfoDel( "Linecard2" ); // it is told anew
    sw.pull( 1 );
+   sw.status()->slotInfoIs( "Linecard2", slot );
    EXPECT_EQ( left( ofCard ), Entries() );
    EXPECT_EQ( left( others ), others );
    count( ofCard );

@@ -1,4 +1,4 @@
-// Other agents tell interfaces piece by piece, in any order, and now and then anew. What one is or lacks for a moment costs
+// Other agents tell interfaces and chips piece by piece, in any order, and now and then anew. What one is or lacks for a moment costs
 // it no counts, neither those on their way nor those that people see.
 
 #include "agent/AgentFactory.h"
@@ -8,8 +8,7 @@
 #include "interface/Interfaces.h"
 #include "mem/Mem.h"
 #include "sim/Everything.h"
-
-#include <gtest/gtest.h>
+#include "tests/road/Road.h"
 
 namespace {
 
@@ -94,5 +93,63 @@ TEST_F( Told, anewInterfacesKeepTheirCounts ) {
       sw.run( 30 );
    }
 }
+
+// Its card stays, whoever comes and goes beside it, and packets go on.
+struct ChipToldAnew : testing::TestWithParam<bool>, Road {
+   ChipToldAnew() : Road( 1 ) {}
+};
+
+TEST_P( ChipToldAnew, keepsItsCounts ) {
+   bool const restarts = GetParam();
+   Sim::Card const & card = sw.card( 3, Sim::Jericho2B0 ).ports( 2 );
+   auto const chips = sw.status();
+   auto const name = [ &, its = card.fapName() ]( bool there ) {
+      there ? chips->fapNameIs( card.fap(), its ) : void( chips->fapNameDel( card.fap() ) );
+   };
+   auto const revision = [ & ]( bool there ) {
+      there ? chips->fapRevisionIs( card.fap(), Sim::Jericho2B0 ) : void( chips->fapRevisionDel( card.fap() ) );
+   };
+   auto const slot = [ &, its = chips->slotInfo( card.slotName() ) ]( bool there ) {
+      there ? chips->slotInfoIs( card.slotName(), its ) : void( chips->slotInfoDel( card.slotName() ) );
+   };
+   struct {
+      char const * what;
+      std::function<void( bool there )> tell;
+   } const pieces[] = {
+      { "name", name },
+      { "revision", revision },
+      { "slot", slot },
+      { "all of it",
+         [ & ]( bool there ) {
+            name( there );
+            revision( there );
+            slot( there );
+         } },
+   };
+   for( Sim::Traffic * const its : sw.traffic() ) {
+      its->addSome();
+      its->countingIs( true );
+   }
+   start();
+   forward( 10 );
+   for( auto const & [ what, tell ] : pieces ) {
+      SCOPED_TRACE( what );
+      sw.card( 2, Sim::Jericho2B0 ).ports( 2 );
+      forward( 5 );
+      if( restarts )
+         sw.stop();
+      sw.change( [ & ] { tell( false ); } );
+      if( restarts )
+         start();
+      forward( 2 );
+      sw.pull( 2 );
+      forward( 2 );
+      sw.change( [ & ] { tell( true ); } );
+      forward( 2 );
+      check();
+   }
+}
+
+INSTANTIATE_TEST_SUITE_P( Restart, ChipToldAnew, testing::Bool() );
 
 } // namespace
