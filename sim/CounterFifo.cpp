@@ -29,6 +29,10 @@ U32 CounterFifo::read( U32 offset ) const {
       return ( word( offset ) | set_ ) & ~never_;
    case Map::writePtrLoOffset:
       return word( Map::startAddrLoOffset ) + next_ * recordWords() * 4;
+   case Map::schanAddrOffset:
+   case Map::schanCommandOffset:
+   case Map::auxConfigOffset:
+      return 0; // write only
    default:
       return word( offset );
    }

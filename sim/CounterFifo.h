@@ -4,6 +4,7 @@
 // the FIFO's address all come from its registers.
 //
 //  - enable going to 1 starts it at the ring's first record, with no valid entries; `active` reads 1 until it ends.
+//  - What it reads its records with can be written, but not read back.
 //  - A full ring sets hostmemOverflow, and takes records again once software has consumed some.
 //  - abort stops the records and is confirmed by `aborted`, until it is written 0.
 //  - A wrong command for the FIFO sets sbusackTimeout, a ring outside the DMA memory hostmemTimeout, more records

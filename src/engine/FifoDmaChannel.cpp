@@ -58,6 +58,14 @@ FifoDmaChannel::Source FifoDmaChannel::source() const {
       width };
 }
 
+// Nobody knows whether these can be read back.
+void FifoDmaChannel::writeSource() {
+   Source const from = source();
+   write( &Map::schanAddr, from.address );
+   write( &Map::schanCommand, from.command );
+   write( &Map::auxConfig, crpsCounters_.auxiliaryConfig() );
+}
+
 void FifoDmaChannel::start( U64 ring ) {
    if( !map_.singleCmic() ) {
       FifoDmaChannel former( *this );
@@ -66,10 +74,7 @@ void FifoDmaChannel::start( U64 ring ) {
    }
    stop();
 
-   Source const from = source();
-   write( &Map::schanAddr, from.address );
-   write( &Map::schanCommand, from.command );
-
+   writeSource();
    write( &Map::startAddrLo, static_cast<U32>( ring ) );
    if( map_.hasStartAddrHi() )
       write( &Map::startAddrHi, map_.startAddrHiBits() | static_cast<U32>( ring >> 32 ) );
@@ -79,7 +84,7 @@ void FifoDmaChannel::start( U64 ring ) {
    set( config );
    config.enableIs( 0 );
    write( &Map::config, config );
-   write( &Map::auxConfig, crpsCounters_.auxiliaryConfig() );
+   writeSource(); // once more: the chip, which was there in between, may have missed the first time
    if( map_.hasConfig1() ) {
       CmicFifoRdDmaCfg1::WithStorage config1( type_ );
       read( &Map::config1, config1 );
@@ -117,6 +122,8 @@ void FifoDmaChannel::stop() {
    bool const aborted = doAbort( config );
    config.enableIs( 0 );
    write( &Map::config, config );
+   if( isEnabled() )
+      throw ChipGone( map_.config( cmic_, channel_ ) ); // it has missed that
    if( !aborted ) {
       VEK_TRACE( trace, 1, "stopFifoDma - FIFO DMA abort failed!!\n" );
       return;
@@ -138,36 +145,57 @@ bool FifoDmaChannel::doAbort( AsicUtils::ChipAsicBase & config ) {
    return status.aborted() || inSimulation();
 }
 
+bool FifoDmaChannel::isEnabled() const {
+   CmicFifoRdDmaCfg::WithStorage config( type_ );
+   read( &Map::config, config );
+   return config.enable();
+}
+
 bool FifoDmaChannel::isRunning() const {
    CmicFifoRdDmaCfg::WithStorage config( type_ );
    read( &Map::config, config );
    return config.enable() && !config.abort();
 }
 
-// A look that misses the chip mustn't end a channel that is in order.
-bool FifoDmaChannel::isSet( U64 ring ) const {
+bool FifoDmaChannel::isAt( U64 ring ) const {
    auto const holds = [ this ]( Register place, U32 value ) {
       return readPresentRegister( chip_, ( map_.*place )( cmic_, channel_ ) ) == value;
    };
+   return holds( &Map::startAddrLo, static_cast<U32>( ring ) )
+      && ( !map_.hasStartAddrHi()
+         || holds( &Map::startAddrHi, map_.startAddrHiBits() | static_cast<U32>( ring >> 32 ) ) );
+}
+
+// A look that misses the chip mustn't end a channel that is in order.
+bool FifoDmaChannel::isSet( U64 ring ) const {
    auto const isAsSet = [ this ]( Register place, auto && config ) {
       read( place, config );
       U32 const its = *config.data();
       set( config );
       return *config.data() == its;
    };
-   Source const from = source();
    return isAsSet( &Map::config, CmicFifoRdDmaCfg::WithStorage( type_ ) )
-      && ( !map_.hasConfig1() || isAsSet( &Map::config1, CmicFifoRdDmaCfg1::WithStorage( type_ ) ) )
-      && holds( &Map::schanAddr, from.address ) && holds( &Map::schanCommand, from.command )
-      && holds( &Map::startAddrLo, static_cast<U32>( ring ) )
-      && ( !map_.hasStartAddrHi()
-         || holds( &Map::startAddrHi, map_.startAddrHiBits() | static_cast<U32>( ring >> 32 ) ) );
+      && ( !map_.hasConfig1() || isAsSet( &Map::config1, CmicFifoRdDmaCfg1::WithStorage( type_ ) ) ) && isAt( ring );
 }
 
 bool FifoDmaChannel::goesOn( U64 ring ) const {
    CmicFifoRdDmaStat::WithStorage status( type_ );
    read( &Map::stat, status );
    return status.active() && !status.error() && !status.aborted() && isSet( ring );
+}
+
+bool FifoDmaChannel::holdsRecords( U64 ring ) const {
+   CmicFifoRdDmaCfg::WithStorage config( type_ );
+   read( &Map::config, config );
+   return config.enable() && config.beatCount() == source().width && config.hostNumEntriesSel() == ringOf16384Records
+      && !config.endianess() && isAt( ring ) && readPresentRegister( chip_, map_.validEntries( cmic_, channel_ ) );
+}
+
+void FifoDmaChannel::pause() {
+   CmicFifoRdDmaCfg::WithStorage config( type_ );
+   read( &Map::config, config );
+   config.abortIs( 1 );
+   write( &Map::config, config );
 }
 
 U32 FifoDmaChannel::status() const { return read( &Map::stat ); }

@@ -21,11 +21,17 @@ class FifoDmaChannel {
    // off then all the same.
    void stop();
 
-   bool isRunning() const;
+   bool isEnabled() const;
    bool isSet(
       U64 ring ) const; // and runs, just as start() leaves it: false also when the chip has missed a part of that
    bool goesOn( U64 ring ) const; // is set, and at work without an error
-   U32 status() const;            // the word as read, for CmicFifoRdDmaStat
+
+   // Whether records lie in that ring which a start would lose. Once it pauses, no further ones join them, and the counter
+   // engine takes them as ever.
+   bool holdsRecords( U64 ring ) const;
+   void pause();
+
+   U32 status() const; // the word as read, for CmicFifoRdDmaStat
    void clearErrors();
    void dumpRegisters() const; // into the trace
 
@@ -38,6 +44,9 @@ class FifoDmaChannel {
    };
 
    Source source() const;
+   void writeSource();
+   bool isRunning() const;
+   bool isAt( U64 ring ) const;
    void set( Hardware::CmicFifoRdDmaCfg & config ) const; // what it leaves alone stays as the chip has it
    void set( Hardware::CmicFifoRdDmaCfg1 & config ) const;
    U32 read( Register place ) const;

@@ -131,20 +131,32 @@ bool FifoDmaFapSm::onChip( char const * operation, Work const & work ) {
 void FifoDmaFapSm::doStartCrpsFifoDma( U16 fifo ) {
    VEK_TRACE( trace, 5, "FifoDmaFapSm::doStartCrpsFifoDma fapId: ", fapId_, ", fifoId: ", fifo );
    onChip( "doStartCrpsFifoDma", [ & ] {
-      if( !missedStops_.contains( fifo ) && channel( fifo ).goesOn( ring( fifo ) ) ) {
+      bool const isKnown = !missedStops_.contains( fifo ); // whose records lie there
+      if( isKnown && channel( fifo ).goesOn( ring( fifo ) ) ) {
          VEK_TRACE( trace, 2, "doStartCrpsFifoDma - FIFO DMA goes on, fapId: ", fapId_, ", fifoId: ", fifo );
          return;
+      }
+      if( isKnown && channel( fifo ).holdsRecords( ring( fifo ) ) ) {
+         Vek::Seconds const now = Vek::System::currentTime();
+         if( now < pauseEnds_.try_emplace( fifo, now + longestPause ).first->second ) {
+            VEK_TRACE( trace, 2, "doStartCrpsFifoDma - FIFO DMA pauses, fapId: ", fapId_, ", fifoId: ", fifo );
+            channel( fifo ).pause();
+            timer_.timeMinIs( now + pausePollPeriod );
+            return;
+         }
       }
       VEK_TRACE( trace, 7, "startFifoDma localFapId: ", localFapId_, ", fifoId: ", fifo,
          ", dmaAddress: ", dmaAddress_, ", bypassHardware: ", bypassHardware_->enabled() );
       channel( fifo ).start( ring( fifo ) );
       missedStops_.erase( fifo );
+      pauseEnds_.erase( fifo );
       PAIRED( trace, "doStartCrpsFifoDma - FIFO DMA started, fapId: %s, fifoId: %s", fapId_, fifo );
    } );
 }
 
 void FifoDmaFapSm::doStopCrpsFifoDma( U16 fifo ) {
    VEK_TRACE( trace, 5, "FifoDmaFapSm::doStopCrpsFifoDma fapId: ", fapId_, ", fifoId: ", fifo );
+   pauseEnds_.erase( fifo );
    bool const done = onChip( "doStopCrpsFifoDma", [ & ] {
       channel( fifo ).stop();
       PAIRED( trace, "doStopCrpsFifoDma - FIFO DMA stopped fifoId: %s", fifo );
@@ -163,7 +175,7 @@ void FifoDmaFapSm::handleBypassHardware() {
    for( U16 fifo = 0; fifo != crpsInUse_.size(); ++fifo ) {
       bool const wanted = !crpsInUse_[ fifo ].empty();
       bool const seen = onChip( "handleBypassHardware", [ & ] {
-         bool const actual = wanted ? channel( fifo ).goesOn( ring( fifo ) ) : channel( fifo ).isRunning();
+         bool const actual = wanted ? channel( fifo ).goesOn( ring( fifo ) ) : channel( fifo ).isEnabled();
          if( actual == wanted ) {
             VEK_TRACE( trace, 9, "handleBypassHardware - actual state: ", actual, " desired state: ", wanted,
                ", software state and hardware state are matching; skip." );
@@ -200,7 +212,7 @@ void FifoDmaFapSm::handleTimer() {
             VEK_TRACE( trace, 9, "doFifoDmaHealthCheck - skipping fifoDmaHealthCheck on fapId: ", fapId_,
                " fifoId: ", fifo, " (disabled)" );
    } );
-   timer_.timeMinIs( Vek::System::currentTime() + healthCheckPollPeriod );
+   timer_.timeMinIs( Vek::System::currentTime() + ( pauseEnds_.empty() ? healthCheckPollPeriod : pausePollPeriod ) );
 }
 
 void FifoDmaFapSm::dumpRegisters() {
@@ -218,6 +230,10 @@ void FifoDmaFapSm::logDmaError( U32 dmaStat, U16 fifo ) {
 }
 
 void FifoDmaFapSm::doFifoDmaHealthCheck( U16 fifo ) {
+   if( pauseEnds_.contains( fifo ) ) {
+      doStartCrpsFifoDma( fifo );
+      return;
+   }
    FifoDmaChannel dma = channel( fifo );
    CmicFifoRdDmaStat::WithStorage status( fapRev_.chipType() );
    U32 const dmaStat = *status.data() = dma.status();

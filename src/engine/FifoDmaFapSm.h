@@ -7,6 +7,7 @@
 //    is wanted by then.
 //  - A channel that is at work already, without an error and set as it would be set here, goes on where it was, with the
 //    records that lie there. Only what a stop that the chip has missed left behind is thrown away.
+//  - One that has to begin anew pauses until the counter engine has taken what lies in its ring, where it can be read.
 //  - The channels are looked at every few seconds: what a chip has missed is done then. One in error is reported, not
 //    started again.
 
@@ -24,6 +25,8 @@ class FifoDmaFapSm : public Vek::Entity {
    using FapId = Hardware::Kora::FapId;
 
    static constexpr Vek::Seconds healthCheckPollPeriod = 5;
+   static constexpr Vek::Seconds pausePollPeriod = 1;
+   static constexpr Vek::Seconds longestPause = 90; // an agent that begins may take no records for a minute
 
    FifoDmaFapSm( FapId fapId, Vek::String fapName, Hardware::Kora::FapRevision fapRev,
       Vek::Ptr<FifoDmaFapConfig const> const & config, Vek::Ptr<FifoDmaFapStatus> const & status,
@@ -68,6 +71,7 @@ class FifoDmaFapSm : public Vek::Entity {
    U64 const dmaAddress_;
    std::vector<std::set<CoreCrpsInfo>> crpsInUse_; // by FIFO
    std::set<U16> missedStops_;                     // FIFOs whose chip has missed one
+   std::map<U16, Vek::Seconds> pauseEnds_;         // at the latest, of FIFOs that pause
    Vek::Watch<FifoDmaFapConfig const> const fifoDmaFapConfig_;
    Vek::Watch<Hardware::Kora::BypassHardware const> const bypassHardware_;
    Vek::Timer timer_;

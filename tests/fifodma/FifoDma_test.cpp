@@ -266,7 +266,8 @@ TEST_F( FifoDma, aRunningChannelGoesOnForWhoComesNext ) {
    EXPECT_EQ( reg( &Map::validEntries, 0 ), 1 );
    EXPECT_TRUE( delivers( engine ) );
 
-   // What isn't as this agent would have it begins anew.
+   // What isn't as this agent would have it begins anew, after the records that can be read have been taken. Nobody waits
+   // for ever for that.
    auto const change = [ & ]( void ( CmicFifoRdDmaCfg::*field )( U32 ), U32 value ) {
       ( channel( 0 ).*field )( value );
       chip().fifo( 0 ).write( Map::configOffset, *channelConfig.data() );
@@ -288,6 +289,11 @@ TEST_F( FifoDma, aRunningChannelGoesOnForWhoComesNext ) {
          want( engine );
          bypass->enabledIs( false );
          chip().fifo( 0 ).statusFaultIs( 0, 0 );
+         U32 const records = reg( &Map::validEntries, 0 );
+         EXPECT_EQ( records != 0, &its == std::end( changes ) - 1 );
+         if( bypassed )
+            chip().fifo( 0 ).write( Map::entriesReadOffset, records );
+         sw.run( bypassed ? FifoDmaFapSm::pausePollPeriod : FifoDmaFapSm::longestPause );
          EXPECT_EQ( reg( &Map::validEntries, 0 ), 0 );
          EXPECT_EQ( channel( 0 ).hostNumEntriesSel(), 8 );
          EXPECT_TRUE( delivers( engine ) );

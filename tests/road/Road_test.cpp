@@ -133,6 +133,45 @@ TEST( Restart, inAPublicationLosesNoPacket ) {
    }
 }
 
+// A DMA channel that has an error, or is set otherwise, begins its ring anew. What lies there is read before.
+TEST( Restart, readsTheRingOfAChannelThatBeginsAnew ) {
+   using Map = Hardware::CmicRegisterMap;
+   struct {
+      char const * what;
+      Map::Offset place;
+      U32 value;
+   } const cases[] = {
+      { "an error", Map::entriesReadOffset, 1 }, // more than there were
+      { "another timeout", Map::config1Offset, 7 },
+   };
+   for( auto const & [ what, place, value ] : cases ) {
+      SCOPED_TRACE( what );
+      Road road( 1 );
+      auto const & chip = road.sw.card( 3, Sim::Jericho2B0 ).chip();
+      road.everything.vlans.add( "100" );
+      road.everything.vlans.countingIs( true );
+      road.start();
+      road.sw.run( 10 );
+      road.sw.stop();
+      for( U32 const fifo : { 0, 1 } )
+         chip->fifo( fifo ).write( place, value );
+      road.forward( 5 );
+      road.sw.change( [ & ] { // nobody reads rings meanwhile
+         for( U32 agents : { 0, 1 } ) {
+            if( agents )
+               road.sw.stop();
+            road.start();
+            road.forward( 5 );
+         }
+      } );
+      road.forward( 20 );
+      road.check();
+      EXPECT_GT( road.everything.vlans.sent().packets, 0 );
+      for( U32 const fifo : { 0, 1 } )
+         EXPECT_EQ( chip->fifo( fifo ).read( Map::statOffset ), 1 ) << "active, and nothing else";
+   }
+}
+
 // Agents die right after some write while a feature is switched off. When it is wanted again, it begins at 0.
 TEST( Restart, whileAFeatureIsSwitchedOffLeavesNoCounts ) {
    Road road( 1 );
