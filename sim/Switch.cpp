@@ -218,8 +218,9 @@ bool Switch::isReadable( FapId fap ) const {
    auto const its = chip( fap );
    if( !its || !its->hardwarePresent() )
       return false;
-   auto const cell = sliceConfig_->cellConfig( fapNameToLinecardName( fapName( fap ) ) );
-   return cell && cell->fapConfigHas( fapName( fap ) );
+   Vek::String const slot = fapNameToLinecardName( fapName( fap ) );
+   auto const cell = sliceConfig_->cellConfig( slot );
+   return status_->slotInfoHas( slot ) && cell && cell->fapConfigHas( fapName( fap ) );
 }
 
 void Switch::reset( FapId fap ) {

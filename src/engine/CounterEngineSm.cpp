@@ -74,6 +74,10 @@ void CounterEngineSm::handleTimer() {
    for( auto const & [ name, slot ] : koraStatus_->slotInfo() )
       if( slot.slotType == Hardware::Kora::linecardSlot )
          pollSlot( name, slot, missed );
+   for( auto const & [ name, slot ] : localSlotInfo_ ) // of which nobody tells for now
+      if( !koraStatus_->slotInfoHas( name ) )
+         for( auto const & [ fapId, fap ] : slot.counterProcFapInfo )
+            missed.insert( fapId );
    updateMissedFaps( missed );
    updateUnreadFaps();
    counterEnginePollStatus_->pollCountInc( 1 );

@@ -272,6 +272,12 @@ TEST_F( CounterEngine, pollsThatAChipMissesAreNoneForTheDrain ) {
          else
             sw.status()->fapNameDel( card.fap() );
       },
+      [ &, slot = sw.status()->slotInfo( card.slotName() ) ]( bool there ) {
+         if( there )
+            sw.status()->slotInfoIs( card.slotName(), slot );
+         else
+            sw.status()->slotInfoDel( card.slotName() );
+      },
    };
    for( auto const & chipIs : ways ) {
       U32 const end = window->nextDrainPollCount();

@@ -424,16 +424,28 @@ struct RandomLife : testing::TestWithParam<U32>, Road {
    Vek::String unread() { // a chip can't be read over PCI for a while, though its coprocessor serves it
       if( cards.empty() )
          return "";
-      Sim::FapId const fap = sw.card( someSlot() ).fap();
-      bool const configured = below( 2 );
-      auto const readableIs = [ & ]( bool there ) {
-         if( configured )
+      Sim::Card const & card = sw.card( someSlot() );
+      Sim::FapId const fap = card.fap();
+      U32 const way = below( 3 );
+      auto const readableIs = [ &, slot = sw.status()->slotInfo( card.slotName() ) ]( bool there ) {
+         switch( way ) {
+         case 0:
             sw.chip( fap )->hardwarePresentIs( there );
-         else
+            break;
+         case 1:
             sw.configuredIs( fap, there );
+            break;
+         default: // nobody tells of its slot
+            sw.change( [ & ] {
+               if( there )
+                  sw.status()->slotInfoIs( card.slotName(), slot );
+               else
+                  sw.status()->slotInfoDel( card.slotName() );
+            } );
+         }
       };
       readableIs( false );
-      Vek::String life = Vek::format( "(-%s %u", configured ? "PCI" : "configuration", fap );
+      Vek::String life = Vek::format( "(-%s %u", std::array{ "PCI", "configuration", "slot" }[ way ], fap );
       for( U32 changes = below( 4 ); changes; --changes ) {
          forward( below( 10 ) );
          life += " " + ( below( 5 ) ? traffic() : restart() );
