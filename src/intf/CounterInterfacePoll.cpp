@@ -166,10 +166,13 @@ void CounterInterfaceSm::doCountIntf( LocalIntfCounterDir & licd, Vek::Seconds n
    if( !published )
       return;
    published->ethStatistics += counted.eth;
-   if( macsec ) // which counts on a time of its own
+   auto const global = in_.globalIntfConfig->loadInterval();
+   if( macsec ) { // which counts on a time of its own
       published->intfRates.updateTime = macsec->since;
-   published->intfRates = updateIntfMovingAverages( published->intfRates, counted.intf, counted.intf.timestamp,
-      licd.loadInterval, in_.globalIntfConfig->loadInterval() );
+      published->intfRates = updateIntfMovingAverages(
+         published->intfRates, counted.intf, counted.intf.timestamp, licd.loadInterval, global );
+   } else
+      licd.rates.update( published->intfRates, licd, now, global );
    IntfStatistics & total = published->intfStatistics;
    for( U32 position = 0; position != total.counter.size(); ++position ) {
       U64 & its = total.counter[ position ];

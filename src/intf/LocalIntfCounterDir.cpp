@@ -162,12 +162,12 @@ SchanInfo LocalIntfCounterDir::selectorOf( U32 counterEnum, U32 row ) const {
 
 LocalIntfCounterDir::Told LocalIntfCounterDir::readResponses() {
    readsAsked_ = false;
-   begun_ = pausesKnown_ = true;
+   begun_ = true;
+   unknown_.reset();
    Told all = nothing;
    auto const unknown = [ this ]( LocalCounter const & counter ) {
       val_[ counter.counterEnum ] = 0;
-      if( counter.counterEnum >= pfcPauseFrames_ && counter.counterEnum < pfcPauseOffFrames_ + 8 )
-         pausesKnown_ = false;
+      unknown_.set( counter.counterEnum );
    };
    Flitlogger::Handle const trace = intfFlitlog;
    U32 const format = placement.hver();
@@ -206,6 +206,14 @@ LocalIntfCounterDir::Told LocalIntfCounterDir::readResponses() {
    if( tolds )
       FLIT( trace, traceName_, Flitlogger::Each{ " ] value:", { told, tolds } } );
    return all;
+}
+
+bool LocalIntfCounterDir::pausesKnown() const {
+   bool known = true;
+   if( unknown_.any() )
+      for( U32 counterEnum = pfcPauseFrames_; counterEnum != pfcPauseOffFrames_ + 8; ++counterEnum )
+         known &= isKnown( counterEnum );
+   return known;
 }
 
 IntfCounterConfigState LocalIntfCounterDir::scrubReadState() const {

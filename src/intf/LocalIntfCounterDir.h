@@ -10,6 +10,7 @@
 
 #include "hardware/ChipRules.h"
 #include "interface/Interfaces.h"
+#include "intf/PortRates.h"
 #include "kora/Ids.h"
 #include "kora/IntfRegisters.h"
 #include "kora/SchanAccess.h"
@@ -19,6 +20,7 @@
 #include "uxo/Uxo.h"
 #include "vek/Loop.h"
 
+#include <bitset>
 #include <optional>
 #include <vector>
 
@@ -120,6 +122,9 @@ class LocalIntfCounterDir {
       return val_[ counterEnum ];
    } // counted in this poll; 0 where there is no counter
 
+   // A lost answer doesn't say that nothing was counted in this poll, nor does a first one.
+   bool isKnown( U32 counterEnum ) const { return !unknown_[ counterEnum ]; }
+
    // The registers of a port at this place, from their descriptions. What they hold is known to be new, or isn't.
    void populateCounter( Hardware::Kora::FapIntfCounterRegInfo const & fapRegInfo, bool scrubReadRequired );
    void counterDelAll();
@@ -139,7 +144,7 @@ class LocalIntfCounterDir {
 
    Told readResponses();
    bool begun() const { return begun_; }             // nothing is left to be read for the first time
-   bool pausesKnown() const { return pausesKnown_; } // of this poll: a lost answer doesn't say that there were none
+   bool pausesKnown() const;
    IntfCounterConfigState scrubReadState() const;    // as traces call it
 
    U64 doLookupInDiscardForIntf(); // once a poll
@@ -151,6 +156,7 @@ class LocalIntfCounterDir {
    U32 genId = 0;                        // of its set-up
    Interface::LoadInterval loadInterval; // as of the poll under way
    std::array<U64, 2> oversizeCounted{}; // in, out: frames counted as large that aren't
+   PortRates rates;
 
  private:
    struct Field {
@@ -168,10 +174,10 @@ class LocalIntfCounterDir {
    Vek::String const traceName_ = "doProcessResults[ intfId:" + intfId.stringValue() + ", reg:";
    bool readsAsked_ = false;
    bool begun_ = false;
-   bool pausesKnown_ = true;
    std::vector<LocalDescCounter> descCounter_;
    std::vector<LocalCounter> counter_;
    std::array<U64, counterEnums> val_{};
+   std::bitset<counterEnums> unknown_;
    SerdesSpecificInfo serdes_;
    std::array<U32, 2> inDiscardCounters_{}; // 0: none
    InDiscards inDiscards_;

@@ -75,6 +75,11 @@ TEST_F( SteadyStream, showsItsRateAfterAnyBreak ) {
             port.chip()->hardwarePresentIs( true );
             port.sw.coprocessorIs( 3, true );
          } },
+      { "one register can't be read",
+         [ & ] {
+            port.chip()->errorIs( port.place( port.inUcastFrames ), 7, 30 );
+            flow( 70 );
+         } },
       { "no agent",
          [ & ] {
             port.agent = nullptr;

@@ -1,0 +1,48 @@
+#include "intf/PortRates.h"
+
+#include "intf/LocalIntfCounterDir.h"
+
+namespace KoraCounters {
+
+using Interface::IntfRates;
+
+namespace {
+
+struct {
+   U32 counterEnum;
+   F64 IntfRates::*rate;
+} constexpr counters[] = {
+   { 0x90, &IntfRates::outPkts }, // unicast first
+   { 0x82, &IntfRates::outPkts },
+   { 0x7c, &IntfRates::outPkts },
+   { 0x6d, &IntfRates::inPkts },
+   { 0x57, &IntfRates::inPkts },
+   { 0x51, &IntfRates::inPkts },
+   { 0x7d, &IntfRates::outOctets },
+   { 0x52, &IntfRates::inOctets },
+   { 0x6b, &IntfRates::inOctets },
+};
+
+} // namespace
+
+void PortRates::update(
+   IntfRates & rates, LocalIntfCounterDir const & port, Vek::Seconds now, Interface::LoadInterval global ) {
+   if( !rates.updateTime )
+      rates.updateTime = now;
+   if( rates.updateTime != updateTime_ ) // which register they came from is no matter while all are read
+      for( std::size_t i = 0; i != parts_.size(); ++i ) {
+         bool const isFirst = !i || counters[ i ].rate != counters[ i - 1 ].rate;
+         parts_[ i ] = { isFirst ? rates.*counters[ i ].rate : 0, rates.updateTime };
+      }
+   rates = { .updateTime = updateTime_ = now };
+   for( std::size_t i = 0; i != parts_.size(); ++i ) {
+      auto const & [ counterEnum, rate ] = counters[ i ];
+      if( port.isKnown( counterEnum ) )
+         parts_[ i ] = { movingAverage( parts_[ i ].rate, static_cast<F64>( port.val( counterEnum ) ),
+                            now - parts_[ i ].since, port.loadInterval, global ),
+            now };
+      rates.*rate += parts_[ i ].rate;
+   }
+}
+
+} // namespace KoraCounters
