@@ -195,6 +195,8 @@ void EgressEcnCounterControlSm::handleQosSliceHwStatusDir( Vek::String const & n
       return;
    }
    auto const status = qosSliceHwStatusDir_->entity<SliceHwStatus const>( name );
+   if( status && !koraStatus_->slotInfoHas( id ) )
+      return; // its slot is told anew, and then this is looked at again
    bool const up = koraStatus_->slotInfo( id ).slotState == Hardware::Kora::slotStateInitialized_;
    if( ecnCounters_.isMounted() && status && up ) {
       auto const [ slice, created ] = slices_.try_emplace( id, status, ecnCounters_ );

@@ -412,6 +412,23 @@ TEST_F( Ecn, countsOnACardThatIsReadyLast ) {
    EXPECT_EQ( shown( { "Ethernet3/1", 5 } ), 10 );
 }
 
+// While somebody tells the slot anew, so does the QoS agent what it wants there.
+TEST_F( Ecn, outliveASlotThatIsToldAnew ) {
+   auto const sm = make();
+   auto const count = [ & ] { sm->updateCounters( EgressEcn_, 1, 0, 0x305, 10, 1000 ); };
+   count();
+   auto const slot = koraStatus->slotInfoDel( "Linecard3" );
+   auto const another = Vek::make<Qos::SliceHwStatus>();
+   another->ecnIntfCounterHwStatusIs( "Ethernet3/1", intf );
+   slices->entityIs( "KoraFapNi-Linecard3", another );
+   count();
+   koraStatus->slotInfoIs( "Linecard3", slot );
+   count();
+   EXPECT_EQ( shown( { "Ethernet3/1", 5 } ), 30 );
+   another->ecnIntfCounterHwStatusDel( "Ethernet3/1" );
+   EXPECT_FALSE( shown( { "Ethernet3/1", 5 } ) );
+}
+
 struct Accelerator : FeatureTest {
    Accelerator() {
       chipIs( 1, FapRevision::fapRevJericho2B0() );
