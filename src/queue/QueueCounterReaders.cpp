@@ -221,7 +221,8 @@ void CounterEngineAccessor::forEachEgressQueue( EgressCounterKey const & key, Us
          continue;
       Faps faps = fapsWithCore( port->fapId, core );
       std::erase_if( faps, [ & ]( U32 fap ) {
-         if( useEgqTm( fapRevMajorFromFapIdForCounters( koraStatus_, fap ) ) == byTm )
+         auto const major = koraStatus_->fapRevision( fap ).majorRev;
+         if( !major || useEgqTm( major ) == byTm ) // one that isn't known just now has queues of one kind only
             return false;
          VEK_TRACE(
             agentTrace, 3, reader, " skipping fap ", fap, byTm ? " since doesn't use egqTm" : " since uses egqTm" );

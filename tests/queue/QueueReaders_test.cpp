@@ -193,6 +193,20 @@ TEST_F( OnePort, countsFromTheLastClear ) {
    EXPECT_EQ( read( allOfIt ), Raw() );
 }
 
+// Others in the system count their queues in another way.
+TEST_F( OnePort, isReadAlsoWhileItsChipIsToldAnew ) {
+   EgressCounterKey const out{ intf, {} };
+   EgressTmCounter counts;
+   counts.qCounter.fill( 5 );
+   accessor->egressTmCounterIs( out, counts );
+   auto const before = accessor->egressTmCounter( out );
+   ASSERT_GT( before.pktEnqTc, 0 );
+   status->supportedFapRevMajorIs( majorArad_, fapTypeArad_ );
+   status->fapRevisionDel( 0 );
+   EXPECT_EQ( accessor->egressTmCounter( out ).pktEnqTc, before.pktEnqTc );
+   EXPECT_EQ( accessor->egressCounter( out ).pktEnqTc, 0 );
+}
+
 TEST_F( OnePort, isReadToItsEndWhateverOthersHaveMapped ) {
    KoraTm::PortTmMap port = tmMapping->portTmMap( 40 );
    port.numVoqs = 300; // more than a key can tell apart
