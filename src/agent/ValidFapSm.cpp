@@ -1,6 +1,7 @@
 #include "agent/ValidFapSm.h"
 
 #include "agent/AgentTrace.h"
+#include "kora/Presence.h"
 
 namespace KoraCounters {
 
@@ -40,8 +41,6 @@ void ValidFapSm::handlePortMapVersion() {
       VEK_TRACE( agentTrace, 0, "ValidFapSm::handlePortMapVersion: the port map is being rebuilt" );
       return;
    }
-   for( auto & [ fap, its ] : slotFaps_ )
-      its.isInSlot = false;
    for( auto const & [ name, slot ] : koraStatus_->slotInfo() ) {
       if( slot.slotType != Hardware::Kora::linecardSlot )
          continue;
@@ -49,14 +48,16 @@ void ValidFapSm::handlePortMapVersion() {
          VEK_TRACE(
             agentTrace, 0, "ValidFapSm::handlePortMapVersion: ", name, " tells of ", slot.numChips, " chips" );
       for( FapId const fap : fapsOfSlot( *koraStatus_.get(), slot ) ) {
+         if( hasLeft( *koraStatus_.get(), fap ) )
+            continue;
          FapInfo const fromCard{ .fapId = fap, .cardGenIdTime = slot.cardGenIdTime };
          SlotFap & its = slotFaps_.try_emplace( fap, fromCard ).first->second;
          if( its.info.cardGenIdTime != slot.cardGenIdTime )
             its = { fromCard };
-         its.isInSlot = true;
-         doSetValidFap( fap );
       }
    }
+   for( auto const & [ fap, its ] : slotFaps_ )
+      doSetValidFap( fap );
 }
 
 void ValidFapSm::handleValidCop( U32 cop ) {
@@ -79,13 +80,13 @@ void ValidFapSm::doSetValidFap( FapId fap ) {
    VEK_TRACE( agentTrace, 8, "ValidFapSm::doSetValidFap fapId:", fap );
    auto const inSlot = slotFaps_.find( fap );
    if( inSlot != slotFaps_.end() && chips_->fapInfoHas( fap ) ) {
-      auto & [ info, known, isInSlot ] = inSlot->second;
+      auto & [ info, known ] = inSlot->second;
       U64 const genId = chips_->fapInfo( fap ).genId;
       info.resets += known.value_or( genId ) != genId;
       known = genId;
    }
    bool const valid = validCopForFap_.contains( fap ) && !koraStatus_->fapRevision( fap ).isFapRevUnknown()
-      && inSlot != slotFaps_.end() && inSlot->second.isInSlot && inSlot->second.info != FapInfo{};
+      && inSlot != slotFaps_.end() && !hasLeft( *koraStatus_.get(), fap ) && inSlot->second.info != FapInfo{};
    VEK_TRACE( agentTrace, 0, "ValidFapSm::doSetValidFap( ", fap, " ) - ", valid ? "true" : "false" );
    if( valid )
       fapInfoDir_->fapInfoIs( inSlot->second.info );

@@ -24,7 +24,6 @@ class ValidFapSm : public Vek::Entity {
    struct SlotFap {
       Uxo::Counters::FapInfo info;
       std::optional<U64> genId{}; // of the chip, as it was last told
-      bool isInSlot = false;      // at the last port map
    };
 
    void handleInitialized();

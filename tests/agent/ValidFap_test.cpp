@@ -124,6 +124,26 @@ TEST_F( ValidFapTest, aSlotThatComesBackHasTheSameChips ) {
    }
 }
 
+// In whatever order it is told, and also if only some of the chips of the next card are there.
+TEST_F( ValidFapTest, followsTheCard ) {
+   start();
+   FapInfo const before = dir->fapInfo( 6 );
+   auto slot = status->slotInfoDel( "Linecard3" );
+   status->portMapVersionNumberInc( 1 );
+   serve( 3, { 7 } );
+   serve( 3, { 6, 7 } );
+   EXPECT_EQ( dir->fapInfo( 6 ), before ) << "its slot is only told anew";
+   slot.numChips = 1;
+   status->slotInfoIs( "Linecard3", slot );
+   status->portMapVersionNumberInc( 1 );
+   EXPECT_EQ( usable(), Faps{ 6 } );
+   slot.slotState = Hardware::Kora::slotStateAbsent_;
+   slot.cardGenIdTime = Vek::never;
+   status->slotInfoIs( "Linecard3", slot );
+   status->portMapVersionNumberInc( 1 );
+   EXPECT_EQ( usable(), Faps{} );
+}
+
 TEST_F( ValidFapTest, waitsForAPortMapThatIsBeingRebuilt ) {
    status->portMapValidIs( false );
    start();
