@@ -196,7 +196,7 @@ void Switch::coprocessorIs( U32 slot, bool there ) {
 bool Switch::isServed( FapId fap ) const {
    for( auto const & [ cop, mask ] : cops_->coprocessor() )
       if( mask.has( fap ) )
-         return true;
+         return !status_->fapRevision( fap ).isFapRevUnknown();
    return false;
 }
 
@@ -218,9 +218,11 @@ bool Switch::isReadable( FapId fap ) const {
    auto const its = chip( fap );
    if( !its || !its->hardwarePresent() )
       return false;
-   Vek::String const slot = fapNameToLinecardName( fapName( fap ) );
+   Vek::String const name = fapName( fap ), slot = fapNameToLinecardName( name );
+   bool const isTold =
+      status_->slotInfoHas( slot ) && status_->fapNameHas( fap ) && !status_->fapRevision( fap ).isFapRevUnknown();
    auto const cell = sliceConfig_->cellConfig( slot );
-   return status_->slotInfoHas( slot ) && cell && cell->fapConfigHas( fapName( fap ) );
+   return isTold && cell && cell->fapConfigHas( name );
 }
 
 void Switch::reset( FapId fap ) {

@@ -96,9 +96,9 @@ class Switch : private SchanAccel::CopPort {
    void pull( U32 slot );                                     // the card is gone, and then everybody is told
    void supports( FapRevision revision );
    void coprocessorIs( U32 slot, bool there ); // that serves the card's chips; each card comes with one
-   bool isServed( FapId fap ) const;           // by a coprocessor
+   bool isServed( FapId fap ) const;           // by a coprocessor, and its kind is told
    void configuredIs( FapId fap, bool there ); // how the chip is reached over PCI
-   bool isReadable( FapId fap ) const;         // there, and it reports itself present
+   bool isReadable( FapId fap ) const;         // over PCI: there, it reports itself present, and all of it is told
    void reset( FapId fap );                    // the chip, in its place: it has forgotten all, and everybody is told
 
    // Ports. Where one is: its FAP, core and queues, under whose numbers the chips count.

@@ -455,6 +455,37 @@ struct RandomLife : testing::TestWithParam<U32>, Road {
       return life + ")";
    }
 
+   Vek::String anew() { // others tell of a chip once more, and some of it is missing meanwhile
+      if( cards.empty() )
+         return "";
+      Sim::Card const & its = sw.card( someSlot() );
+      auto const chips = sw.status();
+      auto const slot = chips->slotInfo( its.slotName() );
+      auto const revision = chips->fapRevision( its.fap() );
+      U32 const pieces = 1 + below( 7 );
+      sw.change( [ & ] {
+         if( pieces & 1 )
+            chips->slotInfoDel( its.slotName() );
+         if( pieces & 2 )
+            chips->fapRevisionDel( its.fap() );
+         if( pieces & 4 )
+            chips->fapNameDel( its.fap() );
+      } );
+      Vek::String life = Vek::format( "(-told %u %u", its.fap(), pieces );
+      for( U32 changes = below( 3 ); changes; --changes ) {
+         forward( below( 10 ) );
+         life +=
+            " " + ( pieces & 1 || below( 5 ) ? traffic() : restart() ); // who starts must know the card to read it
+      }
+      forward( below( 20 ) );
+      sw.change( [ & ] {
+         chips->fapNameIs( its.fap(), its.fapName() );
+         chips->fapRevisionIs( its.fap(), revision );
+         chips->slotInfoIs( its.slotName(), slot );
+      } );
+      return life + ")";
+   }
+
    Vek::String traffic() { return someTraffic().change(); }
 
    Vek::String restart() { // after a kill or an end in order, and the next one may be killed, too
@@ -527,6 +558,10 @@ TEST_P( RandomLife, waitsForChipsThatCannotBeRead ) {
 // Chips go on counting without them.
 TEST_P( RandomLife, bridgesTheAbsenceOfCoprocessors ) {
    play( { &RandomLife::card, &RandomLife::coprocessor, &RandomLife::coprocessor, &RandomLife::restart } );
+}
+
+TEST_P( RandomLife, goesOnWhileChipsAreToldAnew ) {
+   play( { &RandomLife::card, &RandomLife::anew, &RandomLife::anew, &RandomLife::traffic } );
 }
 
 INSTANTIATE_TEST_SUITE_P( Seeds, RandomLife, seeds( 25 ) );
