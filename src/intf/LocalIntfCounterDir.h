@@ -143,9 +143,9 @@ class LocalIntfCounterDir {
    enum Told { nothing, firstReads, counts }; // firstReads: and nothing else
 
    Told readResponses();
-   bool begun() const { return begun_; }             // nothing is left to be read for the first time
+   bool begun() const { return begun_; } // nothing is left to be read for the first time
    bool pausesKnown() const;
-   IntfCounterConfigState scrubReadState() const;    // as traces call it
+   IntfCounterConfigState scrubReadState() const; // as traces call it
 
    U64 doLookupInDiscardForIntf(); // once a poll
 
