@@ -55,8 +55,8 @@ void ShmemManager::doTotal( U32 index, U64 total ) {
 void ShmemManager::doClear( U32 index ) {
    if( index >= size_ )
       return;
+   counts_.is( size_ + index, 0 ); // first: who dies in between leaves no value that would count
    counts_.is( index, 0 );
-   counts_.is( size_ + index, 0 );
 }
 
 void ShmemManager::doSnapshotValue( Vek::String const & snapshot, U32 index ) {

@@ -91,6 +91,18 @@ TEST_F( DebugCounts, stayForTheSameCard ) {
    }
 }
 
+// Else the least since then would be 0 until the next clear.
+TEST_F( DebugCounts, haveNoValueAfterAClearInWhichTheAgentDied ) {
+   auto counts = made( 1, fresh_ );
+   counts->doWatermark( 0, 8, true );
+   Vek::afterWrite = [] { throw 0; };
+   EXPECT_THROW( counts->doClear( 0 ), int );
+   Vek::afterWrite = nullptr;
+   counts = made( 1, keep_ );
+   counts->doWatermark( 0, 9, true );
+   EXPECT_EQ( counts->counter( "", 0 ), 9u );
+}
+
 TEST_F( DebugCounts, areThereForOtherProcesses ) {
    Plinx::ArrayReader<U64> count( Mem::root(), "KoraDebugCounters/3/count" );
    Plinx::TableReader<Plinx::Text<64>, ShmemSnapshot> snapshot( Mem::root(), "KoraDebugCounters/3/snapshot" );
