@@ -163,6 +163,7 @@ SchanInfo LocalIntfCounterDir::selectorOf( U32 counterEnum, U32 row ) const {
 LocalIntfCounterDir::Told LocalIntfCounterDir::readResponses() {
    readsAsked_ = false;
    begun_ = true;
+   lost_.reset();
    unknown_.reset();
    Told all = nothing;
    auto const unknown = [ this ]( LocalCounter const & counter ) {
@@ -179,8 +180,10 @@ LocalIntfCounterDir::Told LocalIntfCounterDir::readResponses() {
       if( !reg.response || !isAnswer( format, reg.schanCmd[ 0 ], *reg.response ) ) [[unlikely]] {
          traceError( reg );
          begun_ &= counter->prevCounterVal.has_value();
-         for( ; counter != end; ++counter )
+         for( ; counter != end; ++counter ) {
             unknown( *counter );
+            lost_.set( counter->counterEnum );
+         }
          continue;
       }
       bool const isFirst = !counter->prevCounterVal;

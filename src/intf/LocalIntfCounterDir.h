@@ -123,6 +123,7 @@ class LocalIntfCounterDir {
    } // counted in this poll; 0 where there is no counter
 
    // A lost answer doesn't say that nothing was counted in this poll, nor does a first one.
+   bool isAnswered( U32 counterEnum ) const { return !lost_[ counterEnum ]; }
    bool isKnown( U32 counterEnum ) const { return !unknown_[ counterEnum ]; }
 
    // The registers of a port at this place, from their descriptions. What they hold is known to be new, or isn't.
@@ -177,7 +178,8 @@ class LocalIntfCounterDir {
    std::vector<LocalDescCounter> descCounter_;
    std::vector<LocalCounter> counter_;
    std::array<U64, counterEnums> val_{};
-   std::bitset<counterEnums> unknown_;
+   std::bitset<counterEnums> lost_;
+   std::bitset<counterEnums> unknown_; // the lost ones among them
    SerdesSpecificInfo serdes_;
    std::array<U32, 2> inDiscardCounters_{}; // 0: none
    InDiscards inDiscards_;

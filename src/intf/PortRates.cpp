@@ -37,11 +37,13 @@ void PortRates::update(
    rates = { .updateTime = updateTime_ = now };
    for( std::size_t i = 0; i != parts_.size(); ++i ) {
       auto const & [ counterEnum, rate ] = counters[ i ];
+      Part & part = parts_[ i ];
       if( port.isKnown( counterEnum ) )
-         parts_[ i ] = { movingAverage( parts_[ i ].rate, static_cast<F64>( port.val( counterEnum ) ),
-                            now - parts_[ i ].since, port.loadInterval, global ),
-            now };
-      rates.*rate += parts_[ i ].rate;
+         part.rate = movingAverage(
+            part.rate, static_cast<F64>( port.val( counterEnum ) ), now - part.since, port.loadInterval, global );
+      if( port.isAnswered( counterEnum ) )
+         part.since = now;
+      rates.*rate += part.rate;
    }
 }
 

@@ -49,16 +49,20 @@ struct SteadyStream : testing::Test {
 TEST_F( SteadyStream, showsItsRateAfterAnyBreak ) {
    auto const polls = port.sw.entity<Uxo::Counters::CliConfig>( "counter/global/intfconfig" );
    auto const drains = port.sw.entity<VoqCounters::Config>( "hardware/kora/counter/voq/config" );
+   auto const setUpAnew = [ & ] {
+      place.genTime = port.sw.moment();
+      port.sw.entity<KoraTm::TmMapping>( "hardware/kora/tm/mapping" )
+         ->portTmMapIs( port.sw.status()->systemPhyPortId( port.intf ), place );
+   };
+   auto const missARegister = [ & ] {
+      port.chip()->errorIs( port.place( port.inUcastFrames ), 7, 30 );
+      flow( 70 );
+   };
    struct {
       char const * what;
       std::function<void()> happens;
    } const breaks[] = {
-      { "the port is set up anew",
-         [ & ] {
-            place.genTime = port.sw.moment();
-            port.sw.entity<KoraTm::TmMapping>( "hardware/kora/tm/mapping" )
-               ->portTmMapIs( port.sw.status()->systemPhyPortId( port.intf ), place );
-         } },
+      { "the port is set up anew", setUpAnew },
       { "no polls",
          [ & ] {
             polls->pollIntervalIs( 0 );
@@ -75,10 +79,11 @@ TEST_F( SteadyStream, showsItsRateAfterAnyBreak ) {
             port.chip()->hardwarePresentIs( true );
             port.sw.coprocessorIs( 3, true );
          } },
-      { "one register can't be read",
+      { "one register can't be read", missARegister },
+      { "both",
          [ & ] {
-            port.chip()->errorIs( port.place( port.inUcastFrames ), 7, 30 );
-            flow( 70 );
+            setUpAnew();
+            missARegister();
          } },
       { "no agent",
          [ & ] {
