@@ -180,6 +180,11 @@ void FlexTraffic::remove( Vek::String const & object ) {
    switch_.run( 0.1 ); // who follows a table looks at it now and then
 }
 
+void FlexTraffic::toldIs( bool told ) {
+   for( Vek::String const & object : objects_ )
+      configure( object, told );
+}
+
 void FlexTraffic::passTime() {
    send( below( 5 ) );
    if( !below( 4 ) )

@@ -83,6 +83,10 @@ class FlexTraffic : public Traffic {
    void remove( Vek::String const & object );
    std::set<Vek::String> const & objects() const { return objects_; }
 
+   // The agents that know its objects tell of all, or of none: they have begun anew, and nothing is left of what they told.
+   // What goes on meanwhile is counted.
+   void toldIs( bool told );
+
    std::vector<Vek::String> columns() const override; // packets and bytes of each column
    void countingIs( bool wanted ) override;
    void countingIs( FeatureId feature, bool wanted );

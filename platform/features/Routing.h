@@ -96,14 +96,18 @@ struct PolicySelectionInput : Vek::Entity {
 };
 
 struct TunnelPolicy {
-   TunnelId tunnelId;
-   PolicyKey policyKey;
+   TunnelId key;
+   PolicyKey object; // that it carries
 
-   VEK_VALUE( TunnelPolicy, tunnelId, policyKey );
+   VEK_VALUE( TunnelPolicy, key, object );
 };
 
-struct TunnelIdToPolicyKey : Vek::Entity {
+struct TunnelIdToPolicyKey : Vek::Entity { // a key map like those of kora/KeyMaps.h
+   using Entry = TunnelPolicy;
    PLINX_MAP( TunnelId, TunnelPolicy, policyKey );
+
+   static constexpr auto entryAttr = policyKeyAttr;
+   auto const & entry() const { return policyKey(); }
 };
 
 // The tunnels that carry a policy now.

@@ -13,10 +13,12 @@
 //  - An object is there as long as a key stands for it, or a list of the feature's own names it. When neither does any
 //    more, it has gone. So has one that leaves the list: its last records may still be on their way then, and don't
 //    bring it back. It comes back with the list, or under another key.
-//  - A key that moves on to another object leaves the former one as it is, until that key has gone, too: it may come back
-//    under another one.
+//  - Keys that move on to another object leave the former one as it is, until the last of them has gone, too: it may come
+//    back under another one.
 //  - Damage hides objects, but takes none away.
-//  - What went while nobody followed is told by start(). An agent that dies while it is told is told again when it starts.
+//  - What was counted before start() and isn't told yet stays for a minute, since others may have begun anew just as well.
+//    Whoever is told by then is there like any other; the rest went while nobody followed. An agent that dies before that
+//    leaves it to the next one.
 //  - Nobody is told from within a change. The map is looked through as a whole soon after, once for all that has changed,
 //    and never for more than a twentieth of the time.
 
@@ -60,26 +62,29 @@ class KeyMapFollower : public KeyMap<Table> {
         gone_( gone ),
         isListed_( isListed ) {}
 
-   // Of what was counted before is told, too, what has gone. Who lets the list alone decide over that gives none, and
-   // calls handleListed() for each.
-   void start( std::vector<Object> const & counted = {} ) {
-      for( Object const & object : counted )
-         names_.try_emplace( object );
+   using Stale = std::function<void( std::vector<Object> const & )>;
+
+   // `stale` is for who lets the list alone decide over what was `counted` before: it is told what that lacks when the
+   // minute is over, whatever the keys say.
+   void start( std::vector<Object> const & counted = {}, Stale const & stale = {} ) {
+      late_.insert( counted.begin(), counted.end() );
+      stale_ = stale;
       started_ = true;
       watch_.notifierIs( table_ );
       look();
       timer_.timeMinIs( Vek::never );
+      lateTimer_.timeMinIs( Vek::System::currentTime() + longestTelling );
    }
 
    void stop() {
       started_ = false;
       watch_.notifierIs( nullptr );
       timer_.timeMinIs( Vek::never );
+      lateTimer_.timeMinIs( Vek::never );
       names_.clear();
       left_.clear();
+      late_.clear();
    }
-
-   bool isListed( Object const & object ) const { return isListed_( object ); }
 
    // The list names an object now, or doesn't.
    void handleListed( Object const & object ) {
@@ -91,7 +96,7 @@ class KeyMapFollower : public KeyMap<Table> {
       }
       left_.insert( object );
       lookSoon(); // what no key stands for is forgotten soon
-      gone_( object );
+      go( object );
    }
 
    // Adds what an object has counted, unless it has gone.
@@ -105,30 +110,49 @@ class KeyMapFollower : public KeyMap<Table> {
    bool begins( Object const & object ) {
       if( !started_ || left_.contains( object ) )
          return false;
-      names_.try_emplace( object ); // its key may go again before the next look
+      names_.try_emplace( object, Name{ {}, walk_ } ); // its key may go again before the next look
       return true;
+   }
+
+   // As far as anybody knows. Everything may be while nobody follows.
+   bool isThere( Object const & object ) const {
+      return !started_
+         || ( !left_.contains( object ) && ( isNamed( object ) || late_.contains( object ) || isListed_( object ) ) );
    }
 
    virtual ~KeyMapFollower() = default;
 
  protected:
-   bool isNamed( Object const & object ) const { return names_.contains( object ); }
-
    virtual void handleLooked() {} // through the whole map
 
    Vek::Ptr<Table const> const table_; // null: something else is there
 
  private:
+   static constexpr Vek::Seconds longestTelling = 60; // of others, when they begin anew
+
    struct Name {
-      std::optional<Key> key; // one of them; none: only counted yet
-      U32 look = 0;           // in which it was found
+      std::vector<Key> keys; // when it was found last; none: only counted yet
+      U32 walk = 0;          // in which that was
    };
+
+   bool isNamed( Object const & object ) const {
+      auto const its = names_.find( object );
+      return its != names_.end() && its->second.walk >= look_;
+   }
+
+   void go( Object const & object ) {
+      late_.erase( object );
+      gone_( object );
+   }
 
    void handleChange( Key const & key ) {
       if( !left_.empty() )
-         if( auto const object = this->object( key ) )
-            if( auto const its = names_.find( countedOf( *object ) ); its == names_.end() || its->second.key != key )
+         if( auto const object = this->object( key ) ) {
+            auto const its = names_.find( countedOf( *object ) );
+            if( !isNamed( countedOf( *object ) )
+               || std::ranges::find( its->second.keys, key ) == its->second.keys.end() )
                left_.erase( countedOf( *object ) ); // back, under another key
+         }
       lookSoon();
    }
 
@@ -146,45 +170,71 @@ class KeyMapFollower : public KeyMap<Table> {
       nextLook_ = end + 20 * ( end - begin );
    }
 
-   bool isAnyMissing() const {
-      return std::any_of(
-         names_.begin(), names_.end(), [ this ]( auto const & its ) { return its.second.look != look_; } );
+   void handleLateTimer() {
+      if( !started_ )
+         return;
+      if( !look() ) {
+         lateTimer_.timeMinIs( Vek::System::currentTime() + longestTelling );
+         return;
+      }
+      std::vector<Object> stale;
+      for( Object const & object : std::exchange( late_, {} ) )
+         if( !isListed_( object ) && ( stale_ || !names_.contains( object ) ) )
+            stale.push_back( object );
+      if( stale_ )
+         stale_( stale );
+      else
+         std::ranges::for_each( stale, gone_ );
    }
 
-   void look() {
+   bool look() { // false: not everything can be seen
       if( !table_ )
-         return;
+         return true;
       auto const & entries = table_->entry();
-      ++look_;
-      for( U32 walk = 0; walk == 0 || ( walk == 1 && isAnyMissing() );
-           ++walk ) { // it may have moved behind the first one
+      U32 const lastLook = std::exchange( look_, walk_ + 1 );
+      do {
+         ++walk_;
          for( auto const & entry : entries )
-            if( isObject( entry.object ) )
-               names_[ countedOf( entry.object ) ] = { entry.key, look_ };
+            if( isObject( entry.object ) ) {
+               Name & its = names_[ countedOf( entry.object ) ];
+               if( std::exchange( its.walk, walk_ ) != walk_ )
+                  its.keys.clear();
+               its.keys.push_back( entry.key );
+            }
          if( !entries.complete() ) // the others may stand in the damaged part
-            return;
-      }
+            return false;
+      } while( walk_ == look_ && std::ranges::any_of( names_, [ & ]( auto const & its ) {
+         return its.second.walk >= lastLook && its.second.walk < look_; // it may have moved behind the first walk
+      } ) );
+      std::vector<Object> gone;
       std::erase_if( names_, [ & ]( auto const & its ) {
          auto const & [ object, name ] = its;
-         if( name.look == look_ || ( name.key && mayHold( entries, *name.key ) ) )
+         if( name.walk >= look_
+            || std::ranges::any_of( name.keys, [ & ]( Key const & key ) { return mayHold( entries, key ); } ) )
             return false;
          if( !isListed_( object ) )
-            gone_( object );
+            gone.push_back( object );
          return true;
       } );
       std::erase_if( left_, [ this ]( Object const & object ) { return !names_.contains( object ); } );
+      std::ranges::for_each( gone, [ this ]( Object const & object ) { go( object ); } );
       handleLooked();
+      return true;
    }
 
    std::function<void( Object const & )> const gone_;
    std::function<bool( Object const & )> const isListed_;
+   Stale stale_;
    bool started_ = false;
    std::unordered_map<Object, Name> names_;
    std::unordered_set<Object> left_; // the list, while a key still stood for them
-   U32 look_ = 0;
-   Vek::Seconds nextLook_ = 0; // not before
+   std::unordered_set<Object> late_; // counted before; whether they are there is told in the end
+   U32 walk_ = 0;                    // through the map
+   U32 look_ = 0;                    // the first walk of the last look
+   Vek::Seconds nextLook_ = 0;       // not before
    Vek::Watch<Table const> watch_{ this, { { Table::entryAttr, &KeyMapFollower::handleChange } } };
    Vek::Timer timer_{ Vek::activityManager().clock(), this, &KeyMapFollower::handleTimer };
+   Vek::Timer lateTimer_{ Vek::activityManager().clock(), this, &KeyMapFollower::handleLateTimer };
 };
 
 } // namespace KoraCounters

@@ -38,7 +38,7 @@ class KeyMapMirror final : public KeyMapFollower<Table> {
       for( auto const & [ key, object ] : mirror_->entry() ) {
          if( this->object( key ) )
             continue;
-         if( !this->isNamed( object ) )
+         if( !this->isThere( object ) )
             VEK_TRACE( trace_, 1, reaction_, " Remove counterPtr: ", key, label_, object );
          VEK_TRACE( trace_, 1, reaction_, " Remove key from counterKeyMapStatus: ", key, label_, object );
          mirror_->entry().del( key );

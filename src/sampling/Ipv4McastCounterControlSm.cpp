@@ -57,8 +57,8 @@ void Ipv4McastCounterControlSm::setupCounterMemory() {
    FLIT( defaultFlitloggerHandle, "Ipv4McastCounterControlSm:: setting up counter memory for featureId ",
       U32{ Ipv4Mcast_ } );
    FlexCounterControlSm::setupCounterMemory();
-   counterKeys_.start();
-   removeStaleCounters();
+   counterKeys_.start( keysOf( mrouteCounters_ ),
+      [ this ]( std::vector<CounterIndex> const & stale ) { removeStaleCounters( stale ); } );
    ratesTime_ = 0;
 }
 
@@ -71,15 +71,14 @@ void Ipv4McastCounterControlSm::cleanupCounterMemory() {
    FlexCounterControlSm::cleanupCounterMemory();
 }
 
-void Ipv4McastCounterControlSm::removeStaleCounters() { // of routes that went while there was no agent
+// Of routes that went while there was no agent.
+void Ipv4McastCounterControlSm::removeStaleCounters( std::vector<CounterIndex> const & stale ) {
    VEK_TRACE( trace, 3, "removeStaleCounters" );
    FLIT( defaultFlitloggerHandle, "Ipv4McastCounterControlSm:: removing stale counters for featureId ",
       U32{ Ipv4Mcast_ } );
-   for( CounterIndex const counterKey : keysOf( mrouteCounters_ ) ) {
-      if( counterKeys_.isListed( counterKey ) )
-         continue;
+   for( CounterIndex const counterKey : stale ) {
       VEK_TRACE( trace, 6, "removeStaleCounters deleting stale counter with key ", counterKey );
-      counterKeys_.handleListed( counterKey );
+      deleteCounterEntry( counterKey );
    }
 }
 

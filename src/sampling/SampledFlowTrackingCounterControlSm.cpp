@@ -44,9 +44,7 @@ void SampledFlowTrackingCounterControlSm::updateCounters(
 
 void SampledFlowTrackingCounterControlSm::setupCounterMemory() {
    FlexCounterControlSm::setupCounterMemory();
-   counterKeyMap_.start();
-   for( IpFlowKey const & flowKey : keysOf( flowCounters_ ) ) // others went while there was no agent
-      counterKeyMap_.handleListed( flowKey );
+   counterKeyMap_.start( keysOf( flowCounters_ ) );
 }
 
 void SampledFlowTrackingCounterControlSm::cleanupCounterMemory() {

@@ -41,12 +41,15 @@ EgressTunnelCounterControlSm::EgressTunnelCounterControlSm(
    : FlexCounterControlSm( status, common, trace ),
      counterKeys_( common->entityManager(), trace, 1,
         [ this ]( CounterIndex index ) { tunnelCounters_.deleteCounterEntry( index ); } ),
-     tunnelIdToPolicyKey_( mountTable<TunnelIdToPolicyKey>(
-        common->entityManager(), "srTePolicy/tunnelIdToPolicyKey", VekPlinx::reader ) ),
+     policyKeys_(
+        common->entityManager(), "srTePolicy/tunnelIdToPolicyKey",
+        [ this ]( PolicyKey const & policyKey ) { policyCounters_.deleteCounterEntry( policyKey ); },
+        [ this ]( PolicyKey const & policyKey ) {
+           return policyKeyToIdMap_ && policyKeyToIdMap_->policyIdHas( policyKey );
+        } ),
      policyKeyToIdMap_( entity<PolicyKeyToIdMap const>( "te/segmentrouting/srtepolicy/policykeyidmap" ), this,
         { { PolicyKeyToIdMap::policyIdAttr, &EgressTunnelCounterControlSm::handlePolicy } } ),
-     policySelectionInput_( entity<PolicySelectionInput const>( "te/segmentrouting/srtepolicy/allpolicy" ), this,
-        { { PolicySelectionInput::policyIdForTunnelAttr, &EgressTunnelCounterControlSm::handlePolicyTunnels } } ),
+     policySelectionInput_( entity<PolicySelectionInput const>( "te/segmentrouting/srtepolicy/allpolicy" ) ),
      vxlanHwStatusDir_( entity<Vxlan::VxlanHwStatusDir const>( "vxlan/hardware/status" ) ),
      vxlanHwHerVtepStatusDir_(
         entity<Uxo::VXLAN::UxoVxlanHwHerVtepStatusDir const>( "hardware/kora/tunnel/vxlan/herVtepStatus" ) ),
@@ -75,22 +78,14 @@ void EgressTunnelCounterControlSm::setupCounterMemory() {
 
 void EgressTunnelCounterControlSm::cleanupCounterMemory() {
    counterKeys_.stop();
+   policyKeys_.stop();
    FlexCounterControlSm::cleanupCounterMemory();
 }
 
 void EgressTunnelCounterControlSm::removeStaleCounters() { // of what went while nothing was counted
    VEK_TRACE( trace, 1, "removeStaleCounters" );
    counterKeys_.start( keysOf( tunnelCounters_ ) );
-   policyCounters_.forEachKey( [ this ]( PolicyKey const & policyKey ) { handlePolicy( policyKey ); } );
-}
-
-void EgressTunnelCounterControlSm::handlePolicy( PolicyKey const & policyKey ) { // came or went
-   if( !isPolicy( policyKey ) )
-      policyCounters_.deleteCounterEntry( policyKey );
-}
-
-bool EgressTunnelCounterControlSm::isPolicy( PolicyKey const & policyKey ) const {
-   return !policyKeyToIdMap_ || policyKeyToIdMap_->policyIdHas( policyKey );
+   policyKeys_.start( keysOf( policyCounters_ ) );
 }
 
 void EgressTunnelCounterControlSm::updateCounters(
@@ -116,10 +111,8 @@ void EgressTunnelCounterControlSm::updateCounters(
    if( !TunnelCounterKeys::isTunnelId( *index ) ) {
       FLIT( defaultFlitloggerHandle, "EgressTunnelCounterControlSm:: Invalid counterKey ", *index );
       VEK_TRACE( trace, 3, "EgressTunnelCounterControlSm:: Invalid counterKey ", *index );
-   } else if( tunnelIdToPolicyKey_ && tunnelIdToPolicyKey_->policyKey().size() )
-      if( auto const policy = tunnelIdToPolicyKey_->policyKey().lookup( *index ) )
-         if( !policyCounters_.updateKnownEntry( policy->policyKey, counts ) && isPolicy( policy->policyKey ) )
-            policyCounters_.updateCounterEntry( policy->policyKey, counts );
+   } else if( auto const policyKey = policyKeys_.object( *index ) )
+      policyKeys_.count( policyCounters_, *policyKey, counts );
 }
 
 // ---- Clears ----
@@ -146,7 +139,8 @@ void EgressTunnelCounterControlSm::handleClearCountersOnPolicyRequest( PolicyKey
    VEK_TRACE( trace, 1, "handleClearCountersOnPolicyRequest policyKey: ", policyKey );
    if( !policyClearConfig_->policyClearRequestHas( policyKey ) )
       return;
-   clearTunnels( policyKey );
+   for( TunnelId const tunnelId : tunnelIdsForPolicy( policyKey, policyKeyToIdMap_.get(), policySelectionInput_ ) )
+      tunnelCounters_.clearCounterEntry( tunnelId.value() );
    policyCounters_.clearCounterEntry( policyKey );
 }
 
@@ -154,20 +148,15 @@ void EgressTunnelCounterControlSm::handleClearAllPolicyCountersRequest() {
    VEK_TRACE( trace, 1, "handleClearAllPolicyCountersRequest" );
    if( !policyClearConfig_ || !policyClearConfig_->clearAll() )
       return;
-   if( policyKeyToIdMap_ )
+   if( policyKeyToIdMap_ && policySelectionInput_ ) {
+      std::set<U32> policies;
       for( auto const & [ policyKey, id ] : policyKeyToIdMap_->policyId() )
-         clearTunnels( policyKey );
+         policies.insert( id );
+      for( auto const & [ tunnelId, id ] : policySelectionInput_->policyIdForTunnel() )
+         if( policies.contains( id ) )
+            tunnelCounters_.clearCounterEntry( tunnelId.value() );
+   }
    policyCounters_.clearAllCounters();
-}
-
-void EgressTunnelCounterControlSm::clearTunnels( PolicyKey const & policyKey ) { // that carry the policy now
-   if( !policySelectionInput_ || !policyKeyToIdMap_ || !policyKeyToIdMap_->policyIdHas( policyKey ) )
-      return;
-   if( policyTunnels_.empty() ) // once for many policies
-      for( auto const & [ tunnelId, policyId ] : policySelectionInput_->policyIdForTunnel() )
-         policyTunnels_[ policyId ].insert( tunnelId );
-   for( TunnelId const tunnelId : policyTunnels_[ policyKeyToIdMap_->policyId( policyKey ) ] )
-      tunnelCounters_.clearCounterEntry( tunnelId.value() );
 }
 
 void EgressTunnelCounterControlSm::handleClearCountersOnVtepRequest( IpGenAddr const & vtep ) {

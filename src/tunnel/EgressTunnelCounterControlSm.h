@@ -30,24 +30,20 @@ class EgressTunnelCounterControlSm : public FlexCounterControlSm {
    void setupCounterMemory() override;
    void cleanupCounterMemory() override;
    void removeStaleCounters();
-   void handlePolicy( SrTePolicy::PolicyKey const & policyKey );
-   void handlePolicyTunnels() { policyTunnels_.clear(); }
-   bool isPolicy( SrTePolicy::PolicyKey const & policyKey ) const;
+   void handlePolicy( SrTePolicy::PolicyKey const & policyKey ) { policyKeys_.handleListed( policyKey ); }
 
    void clearCounters( Vek::String const & intfName ) override;
    void handleClearCountersOnTunnelRequest( Uxo::FlexCounter::TunnelCounterKey const & tunnelCounterKey );
    void handleClearCountersOnPolicyRequest( SrTePolicy::PolicyKey const & policyKey );
    void handleClearAllPolicyCountersRequest();
-   void clearTunnels( SrTePolicy::PolicyKey const & policyKey );
    void handleClearCountersOnVtepRequest( Nelto::IpGenAddr const & vtep );
 
    CounterPublisher<CounterIndex> tunnelCounters_{ Catalogue::tunnels };
    CounterPublisher<SrTePolicy::PolicyKey> policyCounters_{ Catalogue::policies, 128 };
    TunnelCounterKeys counterKeys_;
-   Vek::Ptr<SrTePolicy::TunnelIdToPolicyKey const> const tunnelIdToPolicyKey_;
+   KeyMapFollower<SrTePolicy::TunnelIdToPolicyKey> policyKeys_;
    Vek::Watch<SrTePolicy::PolicyKeyToIdMap const> const policyKeyToIdMap_;
-   Vek::Watch<SrTePolicy::PolicySelectionInput const> const policySelectionInput_;
-   std::map<U32, std::set<SrTePolicy::TunnelId>> policyTunnels_; // by policy id; empty: to be made anew
+   Vek::Ptr<SrTePolicy::PolicySelectionInput const> const policySelectionInput_;
    Vek::Ptr<Vxlan::VxlanHwStatusDir const> const vxlanHwStatusDir_;
    Vek::Ptr<Uxo::VXLAN::UxoVxlanHwHerVtepStatusDir const> const vxlanHwHerVtepStatusDir_;
    Vek::Watch<TunnelCliClearConfig const> const clearConfig_;

@@ -74,10 +74,19 @@ void GreTunnelIntfCounterControlSm::updateCounters(
 // ---- What is published ----
 
 Vek::Ptr<UxoCounters::GreTunnelIntfCountersSm> GreTunnelIntfCounterControlSm::pollerFactory() {
-   return Vek::make<UxoCounters::GreTunnelIntfCountersSm>( commonSmInfo()->entityManager(),
+   return Vek::make<UxoCounters::GreTunnelIntfCountersSm>(
+      commonSmInfo()->entityManager(),
       Uxo::IntfPaths{ "interface/config/tunnel/intf", "interface/status/tunnel/intf", Catalogue::greTunnels },
       entity<Routing::Hardware::Status const>( "routing/hardware/status" )->numTunnelIntfs(),
-      [ this ]( IntfId const & intfId ) { return intfStats( intfId ); } );
+      [ this ]( IntfId const & intfId ) { return intfStats( intfId ); },
+      [ this ]( IntfId const & intfId ) {
+         return ingressCounterKeyMap_.isThere( intfId ) || egressCounterKeys_.isThere( tunnelIndex( intfId ) );
+      } );
+}
+
+CounterIndex GreTunnelIntfCounterControlSm::tunnelIndex( IntfId const & intfId ) {
+   return TunnelId::convertToTunnelValue(
+      Tunnel::TunnelTable::greTunnelIntf_, Nelto::numberAfter( "Tunnel", intfId ) );
 }
 
 void GreTunnelIntfCounterControlSm::handlePollerMade() {
@@ -85,8 +94,7 @@ void GreTunnelIntfCounterControlSm::handlePollerMade() {
    std::vector<CounterIndex> out;
    greTunnelIntfAllFapsCounterInfo_.forEachKey( [ & ]( GreTunnelIntfCounterKey const & key ) {
       if( key.egressPkt )
-         out.push_back( TunnelId::convertToTunnelValue(
-            Tunnel::TunnelTable::greTunnelIntf_, Nelto::numberAfter( "Tunnel", key.intfId ) ) );
+         out.push_back( tunnelIndex( key.intfId ) );
       else
          in.push_back( key.intfId );
    } );

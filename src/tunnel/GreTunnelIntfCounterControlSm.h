@@ -30,6 +30,7 @@ class GreTunnelIntfCounterControlSm : public PolledFeatureSm<UxoCounters::GreTun
    std::optional<UxoCounters::GreTunnelIntfCountersSm::Polled> intfStats( Nelto::IntfId const & intfId ) const;
 
    Nelto::IntfId const & tunnelIntfId( FlexCounters::CounterIndex index ); // empty for other tunnels
+   static FlexCounters::CounterIndex tunnelIndex( Nelto::IntfId const & intfId );
    void removeCounter( GreTunnelIntfCounterKey const & key );
 
    IntfCountTable greTunnelIntfAllFapsCounterInfo_;

@@ -71,8 +71,8 @@ void VtepDecapCounterControlSm::updateCounters(
 
 void VtepDecapCounterControlSm::setupCounterMemory() {
    FlexCounterControlSm::setupCounterMemory();
-   counterKeyMap_.start();
-   removeStaleCounters();
+   counterKeyMap_.start(
+      keysOf( vtepCounters_ ), [ this ]( std::vector<IpGenAddr> const & stale ) { removeStaleCounters( stale ); } );
 }
 
 void VtepDecapCounterControlSm::cleanupCounterMemory() {
@@ -80,14 +80,14 @@ void VtepDecapCounterControlSm::cleanupCounterMemory() {
    FlexCounterControlSm::cleanupCounterMemory();
 }
 
-void VtepDecapCounterControlSm::removeStaleCounters() { // of those that went while nothing was counted
+// Of those that went while nothing was counted.
+void VtepDecapCounterControlSm::removeStaleCounters( std::vector<IpGenAddr> const & stale ) {
    VEK_TRACE( trace, 3, "removeStaleCounters" );
-   IpGenAddr const zero{ IpGenAddr::ipv4 };
-   for( IpGenAddr const & vtep : keysOf( vtepCounters_ ) ) {
-      if( vtep == zero || vtepExists( vtep ) )
+   for( IpGenAddr const & vtep : stale ) {
+      if( vtep == IpGenAddr{ IpGenAddr::ipv4 } )
          continue;
       VEK_TRACE( trace, 3, "removeStaleCounters remove stale counters for vtep ", vtep );
-      counterKeyMap_.handleListed( vtep );
+      vtepCounters_.deleteCounterEntry( vtep );
    }
 }
 

@@ -28,7 +28,11 @@ struct Follower {
    KeyMapMirror<Table> mirror;
 };
 
-void hear() { Vek::activityManager().runUntil( Vek::System::currentTime() + 0.1 ); } // what others have written
+void hear( Vek::Seconds time = 0.1 ) { // what others have written
+   Vek::activityManager().runUntil( Vek::System::currentTime() + time );
+}
+
+constexpr Vek::Seconds telling = 61; // those who begin anew have told all by then
 
 using KeyMapMirrors = FeatureTest;
 
@@ -69,6 +73,7 @@ TEST_F( KeyMapMirrors, tellWhatHasReallyGone ) {
    is( 7, "" ); // an odd one
    its = std::make_unique<Follower>( entities );
    its->mirror.start( { "Tunnel4", "Tunnel5", "Tunnel6" } );
+   hear( telling );
    EXPECT_EQ( its->gone, ( Gone{ "Tunnel4", "Tunnel6" } ) );
    EXPECT_EQ( *its->mirror.object( { 2, 0 } ), Nelto::IntfId( "Tunnel5" ) );
    EXPECT_FALSE( its->mirror.object( { 7, 0 } ) );
@@ -85,9 +90,11 @@ TEST_F( KeyMapMirrors, tellWhatHasReallyGone ) {
    EXPECT_ANY_THROW( hear() );
    its = std::make_unique<Follower>( entities );
    its->dies = true;
-   EXPECT_ANY_THROW( its->mirror.start( { "Tunnel8" } ) );
+   its->mirror.start( { "Tunnel8" } );
+   EXPECT_ANY_THROW( hear( telling ) );
    its = std::make_unique<Follower>( entities );
    its->mirror.start( { "Tunnel8" } );
+   hear( telling );
    EXPECT_EQ( its->gone, Gone{ "Tunnel8" } );
 }
 
@@ -142,6 +149,46 @@ TEST_F( KeyMapMirrors, bringNothingBackThatHasLeftItsList ) {
    del( 3 );
    hear();
    EXPECT_EQ( gone, Gone{ "Tunnel3" } );
+}
+
+// A tunnel has a key on each chip. One of them is given to another tunnel, and the others go: it may come back elsewhere.
+TEST_F( KeyMapMirrors, knowObjectsByAllTheirKeys ) {
+   std::set<Nelto::IntfId> listed;
+   Gone gone;
+   auto const map = mountTable<Table>( entities, "gre", VekPlinx::writer );
+   auto const is = [ & ]( U32 chip, char const * intf ) {
+      map->greTunnelIntfCounterHwKeyMapEntryIs( { { 1, chip }, intf } );
+   };
+   auto const del = [ & ]( U32 chip ) { map->greTunnelIntfCounterHwKeyMapEntryDel( { 1, chip } ); };
+   KeyMapFollower<Table> follower(
+      entities, "gre", [ & ]( Nelto::IntfId const & intfId ) { gone.insert( intfId ); },
+      [ & ]( Nelto::IntfId const & intfId ) { return listed.contains( intfId ); } );
+   follower.start();
+   for( U32 const given : { 0, 1, 2 } ) {
+      SCOPED_TRACE( given );
+      gone.clear();
+      for( U32 const chip : { 0, 1, 2 } )
+         is( chip, "Tunnel1" );
+      hear();
+      is( given, "Tunnel2" );
+      for( U32 const chip : { 0, 1, 2 } )
+         if( chip != given )
+            del( chip );
+      hear();
+      EXPECT_EQ( gone, Gone() );
+      del( given );
+      hear();
+      EXPECT_EQ( gone, ( Gone{ "Tunnel1", "Tunnel2" } ) );
+
+      // It leaves the list, and then one of its keys is told once more.
+      for( U32 const chip : { 0, 1, 2 } )
+         is( chip, "Tunnel1" );
+      hear();
+      follower.handleListed( "Tunnel1" );
+      is( given, "Tunnel1" );
+      hear();
+      EXPECT_FALSE( follower.begins( "Tunnel1" ) );
+   }
 }
 
 } // namespace

@@ -87,6 +87,7 @@ TEST_F( Sampling, multicastRoutesTakeTheirRatesAlong ) {
       keys->entryDel( { 0x1234, FapId::anyFap() } );
       active->counterKeyDel( 77 ); // that agent has written it
       sm = std::make_unique<Ipv4McastCounterControlSm>( status, common );
+      Vek::activityManager().runUntil( Vek::System::currentTime() + 61 ); // nobody has told it anew by then
       EXPECT_FALSE( routes( 77 ) ) << writes;
       EXPECT_FALSE( rates.lookup( 77 ) ) << writes;
    }

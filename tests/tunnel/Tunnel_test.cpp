@@ -24,7 +24,11 @@ using Counts = PacketsAndOctets;
 
 bool const simulated = setenv( "SIMULATION_VMID", "1", 0 ) == 0; // before anybody asks
 
-void hear() { Vek::activityManager().runUntil( Vek::System::currentTime() + 0.1 ); } // what others have written
+void hear( Vek::Seconds time = 0.1 ) { // what others have written
+   Vek::activityManager().runUntil( Vek::System::currentTime() + time );
+}
+
+constexpr Vek::Seconds telling = 61; // those who begin anew have told all by then
 
 struct Tunnels : FeatureTest {
    Tunnels() {
@@ -163,6 +167,7 @@ TEST_F( Tunnels, thatWentWithoutAnAgentAreForgotten ) {
    keys->entryDel( { 6, 1 } );
    active->counterKeyDel( greTunnel );
    EgressTunnelCounterControlSm sm( status, common );
+   hear( telling );
    EXPECT_TRUE( tunnels( policyTunnel ) );
    EXPECT_FALSE( tunnels( greTunnel ) );
 }
@@ -293,6 +298,7 @@ TEST_F( Tunnels, endInDecapGroups ) {
    // While there is no agent, a key moves from one group to another: that one keeps its counts.
    map->decapGroupCounterHwKeyMapEntryIs( { { 1, 1 }, b } );
    DecapGroupCounterControlSm sm( status, common );
+   hear( telling );
    EXPECT_FALSE( groups( a ) );
    EXPECT_EQ( groups( b ), ( Counts{ 20, 2000 } ) );
    map->decapGroupCounterHwKeyMapEntryDel( { 2, 2 } );
