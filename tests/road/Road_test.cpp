@@ -589,11 +589,14 @@ struct Killed : testing::TestWithParam<U32>, Road {
       for( U32 second = 0; second != 15 && sw.agent(); ++second ) {
          if( !below( 5 ) )
             life += " " + someTraffic().change();
+         diedOverChange = !sw.agent();
          send();
          sw.run( 1 );
       }
       return life;
    }
+
+   bool diedOverChange = false;
 };
 
 TEST_P( Killed, afterAnyWriteLoseWhatTheyHaveInHand ) {
@@ -614,6 +617,8 @@ TEST_P( Killed, afterAnyWriteLoseWhatTheyHaveInHand ) {
          start();
       }
       sw.killAfter( sw.never );
+      if( diedOverChange ) // what went then might only be told late: the next agent gives it a minute
+         sw.run( 60 );
       SCOPED_TRACE( life );
       check( true );
    }
