@@ -18,10 +18,10 @@ using Vek::Seconds;
 struct FullSwitch {
    static constexpr U32 cards = 16, chips = 6, portsOfCard = 125, subIntfs = 2000;
 
-   FullSwitch() {
+   explicit FullSwitch( U32 subIntfsAtStart = subIntfs ) {
       for( U32 slot = 0; slot != cards; ++slot )
          sw.card( slot, Sim::Jericho2B0, chips ).ports( portsOfCard );
-      for( U32 number = 0; number != subIntfs; ++number )
+      for( U32 number = 0; number != subIntfsAtStart; ++number )
          addSubIntf();
       for( U32 number = 1; number != 4095; ++number )
          vlans.add( std::to_string( number ) );
@@ -139,7 +139,22 @@ void fullSwitch( benchmark::State & state, std::size_t number ) {
    }
 }
 
+// All in a row, as after a start of the switch: the time is that of all of them together.
+void subIntfsOneByOne( benchmark::State & state ) {
+   FullSwitch its( 0 );
+   its.longestOf( [ & ] { its.start(); } );
+   for( auto _ : state )
+      state.SetIterationTime( its.longestOf( [ & ] {
+         for( U32 number = 0; number != its.subIntfs; ++number )
+            its.addSubIntf();
+      } ) );
+}
+
 bool const registered = [] {
+   benchmark::RegisterBenchmark( "fullSwitch/all sub-interfaces, one by one", subIntfsOneByOne )
+      ->Iterations( 1 )
+      ->UseManualTime()
+      ->Unit( benchmark::kMillisecond );
    for( std::size_t number = 0; number != std::size( events ); ++number )
       benchmark::RegisterBenchmark(
          Vek::format( "fullSwitch/%s", events[ number ].name ).c_str(), fullSwitch, number )

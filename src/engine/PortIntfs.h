@@ -1,6 +1,7 @@
 #pragma once
 
 #include "kora/Status.h"
+#include "vek/ChangedKeys.h"
 
 #include <unordered_map>
 
@@ -11,7 +12,8 @@ namespace KoraCounters {
 class PortIntfs {
  public:
    explicit PortIntfs( Vek::Ptr<Hardware::Kora::Status const> const & status )
-      : status_( status, this,
+      : changed_( status, Hardware::Kora::Status::portMapToIntfIdAttr ),
+        status_( status, this,
            { { Hardware::Kora::Status::portMapVersionNumberAttr, &PortIntfs::handlePortMapVersion, true } } ) {}
 
    Nelto::IntfId const & operator[]( Hardware::Kora::PortMap const & port ) const { // empty: nobody's
@@ -23,12 +25,21 @@ class PortIntfs {
    void handlePortMapVersion() {
       if( !status_->portMapValid() )
          return;
-      intfs_.clear();
-      for( auto const & [ port, intfId ] : status_->portMapToIntfId() )
-         intfs_[ port ] = intfId;
+      auto const changed = changed_.take();
+      if( !changed ) {
+         intfs_.clear();
+         for( auto const & [ port, intfId ] : status_->portMapToIntfId() )
+            intfs_[ port ] = intfId;
+      } else
+         for( Hardware::Kora::PortMap const & port : *changed )
+            if( status_->portMapToIntfIdHas( port ) )
+               intfs_[ port ] = status_->portMapToIntfId( port );
+            else
+               intfs_.erase( port );
    }
 
    std::unordered_map<Hardware::Kora::PortMap, Nelto::IntfId> intfs_;
+   Vek::ChangedKeys<Hardware::Kora::PortMap> changed_;
    Vek::Watch<Hardware::Kora::Status const> const status_;
 };
 

@@ -36,6 +36,18 @@ std::vector<CardPorts> cardPorts( Hardware::Kora::Status const & status ) {
    return cards;
 }
 
+// None: its card isn't known.
+std::optional<F64> genIdTimeOf( SystemPhyPortId port, PortTmMap const & its, std::vector<CardPorts> const & cards ) {
+   auto const card = std::find_if( cards.rbegin(), cards.rend(),
+      [ &port ]( CardPorts const & card ) { return port >= card.first && port < card.end; } );
+   return card == cards.rend() ? its.genTime : card->genIdTime;
+}
+
+IntfId intfOf(
+   Vek::Ptr<Hardware::Kora::Status const> const & koraStatus, SystemPhyPortId port, PortTmMap const & its ) {
+   return isSubIntf( koraStatus, port ) ? koraStatus->intfId( port ) : its.intfId;
+}
+
 bool hasQueuesOnEachFap( IntfId const & intfId ) {
    return Nelto::FabricMcastIntfId::isFabricMcastIntfId( intfId ) || Nelto::QueueIntfId::isQueueIntfId( intfId );
 }
@@ -48,19 +60,41 @@ IntfSppidCache::IntfSppidCache(
    VEK_ASSERT( koraStatus->portMapValid() );
    VEK_ASSERT( tmMapping->tmMapValid() );
    auto const cards = cardPorts( *koraStatus );
-   for( auto const & [ port, portTmMap ] : tmMapping->portTmMap() ) {
-      IntfId const intfId = isSubIntf( koraStatus, port ) ? koraStatus->intfId( port ) : portTmMap.intfId;
-      if( intfId == IntfId() )
-         continue;
-      auto const card = std::find_if( cards.rbegin(), cards.rend(),
-         [ &port ]( CardPorts const & its ) { return port >= its.first && port < its.end; } );
-      systemPhyPortIdIs( intfId, port );
-      intfIdIs( port, intfId );
-      if( card == cards.rend() )
-         genIdTimeIs( intfId, portTmMap.genTime );
-      else if( card->genIdTime )
-         genIdTimeIs( intfId, *card->genIdTime );
+   for( auto const & [ port, its ] : tmMapping->portTmMap() )
+      portIs( port, its, intfOf( koraStatus, port, its ), genIdTimeOf( port, its, cards ) );
+}
+
+std::optional<std::set<IntfId>> IntfSppidCache::portsAre( Vek::Ptr<Hardware::Kora::Status const> const & koraStatus,
+   Vek::Ptr<KoraTm::TmMapping const> const & tmMapping, Ports const & ports ) {
+   std::set<IntfId> intfs;
+   for( SystemPhyPortId const port : ports ) {
+      portTmMapDel( port );
+      if( IntfId const before = intfIdDel( port ); before != IntfId() ) {
+         systemPhyPortIdDel( before );
+         genIdTimeDel( before );
+         intfs.insert( before );
+      }
    }
+   auto const cards = cardPorts( *koraStatus );
+   for( SystemPhyPortId const port : ports )
+      if( tmMapping->portTmMapHas( port ) ) {
+         PortTmMap const & its = tmMapping->portTmMap( port );
+         portIs( port, its, intfOf( koraStatus, port, its ), genIdTimeOf( port, its, cards ) );
+         intfs.insert( intfId( port ) );
+      }
+   return isShared_ ? std::nullopt : std::optional( intfs );
+}
+
+void IntfSppidCache::portIs(
+   SystemPhyPortId port, PortTmMap const & its, IntfId const & intfId, std::optional<F64> genIdTime ) {
+   portTmMapIs( port, its );
+   if( intfId == IntfId() )
+      return;
+   isShared_ |= systemPhyPortIdHas( intfId );
+   systemPhyPortIdIs( intfId, port );
+   intfIdIs( port, intfId );
+   if( genIdTime )
+      genIdTimeIs( intfId, *genIdTime );
 }
 
 bool isIngressIntfValid( IntfId const & intfId, Vek::Ptr<KoraTm::TmMapping const> const & tmMapping,
@@ -78,7 +112,7 @@ bool isIngressIntfValid( IntfId const & intfId, Vek::Ptr<KoraTm::TmMapping const
       problem = " sysPhyPortId not found";
    else if( !tmMapping->tmMapValid() )
       problem = " tmMapping not valid";
-   else if( tmMapping->portTmMap( port ) == PortTmMap() )
+   else if( cache->portTmMap( port ) == PortTmMap() )
       problem = " portTmMap not found";
    if( problem )
       VEK_TRACE( trace, 8, "isIngressIntfValid", " intfId: ", intfId, problem );
@@ -98,7 +132,7 @@ bool isEgressIntfValid( IntfId const & intfId, Vek::Ptr<KoraTm::TmMapping const>
       VEK_TRACE( trace, 8, "isEgressIntfValid", " intfId: ", intfId, " tmMapping not valid" );
       return false;
    }
-   PortTmMap const & portTmMap = tmMapping->portTmMap( port );
+   PortTmMap const & portTmMap = cache->portTmMap( port );
    if( portTmMap.intfId != intfId ) {
       VEK_TRACE(
          trace, 8, "isEgressIntfValid", " intfId: ", intfId, " does not match portTmMap intfId ", portTmMap.intfId );

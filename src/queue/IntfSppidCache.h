@@ -1,5 +1,6 @@
 #pragma once
-// Which interface sits on which port, and since when, as one port map has it. Each port map has a cache of its own.
+// Which interface sits on which port, and since when, as the last valid maps had it. Where another one has changed a few
+// ports, only these are looked at again.
 //
 // Generation times tell whether an interface is still the one whose counters exist: they grow with each card that comes
 // to its slot, or with each mapping of a port that is on no card.
@@ -8,17 +9,35 @@
 #include "koracounters/VoqCounters.h"
 #include "koratm/TmMapping.h"
 
+#include <optional>
+#include <set>
+#include <unordered_set>
+
 namespace KoraCounters {
 
 class IntfSppidCache : public Vek::Entity {
  public:
-   // Both must be valid.
+   using Ports = std::unordered_set<Hardware::Kora::SystemPhyPortId>;
+
+   // Both maps must be valid, here and below.
    IntfSppidCache( Vek::Ptr<Hardware::Kora::Status const> const & koraStatus,
       Vek::Ptr<KoraTm::TmMapping const> const & tmMapping );
 
+   // Takes over the ports as they are now, and tells whose they were and are. None: two ports are one interface's, and only
+   // a new cache can tell its own.
+   std::optional<std::set<Nelto::IntfId>> portsAre( Vek::Ptr<Hardware::Kora::Status const> const & koraStatus,
+      Vek::Ptr<KoraTm::TmMapping const> const & tmMapping, Ports const & ports );
+
+   VEK_HASH( Hardware::Kora::SystemPhyPortId, KoraTm::PortTmMap, portTmMap );
    VEK_HASH( Nelto::IntfId, Hardware::Kora::SystemPhyPortId, systemPhyPortId );
    VEK_HASH( Hardware::Kora::SystemPhyPortId, Nelto::IntfId, intfId );
    VEK_HASH( Nelto::IntfId, F64, genIdTime );
+
+ private:
+   void portIs( Hardware::Kora::SystemPhyPortId port, KoraTm::PortTmMap const & portTmMap,
+      Nelto::IntfId const & intfId, std::optional<F64> genIdTime );
+
+   bool isShared_ = false; // some interface has two ports
 };
 
 // Whether the interface has queues on its way in, or on its way out. Each FAP has those of fabric multicast and those

@@ -80,10 +80,16 @@ QueueCountersControlSm::QueueCountersControlSm( Vek::Ptr<Hardware::Kora::Counter
      intfDiscardCounters_( intfDiscardCounters ),
      intfQueueCounters_( intfQueueCounters ),
      faps_( common->koraStatus()->maxFapsInSystem() + 1 ),
+     mappedPorts_( tmMapping, KoraTm::TmMapping::portTmMapAttr ),
+     namedPorts_( common->koraStatus(), Status::intfIdAttr ),
      koraStatus_( common->koraStatus(), this,
-        { { Status::portMapVersionNumberAttr, &QueueCountersControlSm::handlePortMapVersion } } ),
+        { { Status::slotInfoAttr, &QueueCountersControlSm::handleCards },
+           { Status::firstSystemPhyPortIdAttr, &QueueCountersControlSm::handleCards },
+           { Status::numSystemPhyPortIdsAttr, &QueueCountersControlSm::handleCards },
+           { Status::portMapVersionNumberAttr, &QueueCountersControlSm::handlePortMapVersion } } ),
      tmMapping_( tmMapping, this,
-        { { KoraTm::TmMapping::tmMapVersionNumberAttr, &QueueCountersControlSm::handlePortMapVersion } } ),
+        { { KoraTm::TmMapping::fapTmMapAttr, &QueueCountersControlSm::handleCards },
+           { KoraTm::TmMapping::tmMapVersionNumberAttr, &QueueCountersControlSm::handlePortMapVersion } } ),
      trafficClassMapping_( trafficClassMapping, this,
         { { TrafficClassMapping::mappingVersionNumberAttr, &QueueCountersControlSm::handleTcToTxQueueMap } } ),
      ethLagIntfConfigDir_( ethLagIntfConfigDir, this,
@@ -111,6 +117,7 @@ QueueCountersControlSm::Memory::Memory(
 void QueueCountersControlSm::setupCounterMemory() {
    VEK_TRACE( trace, 8, "setupCounterMemory" );
    memory_.emplace( *this, mountQueueCountersTables( koraStatus_.get(), commonSmInfo()->entityManager(), true ) );
+   settled_ = false;
    handlePortMapVersion();
    handleTcToTxQueueMap();
 }
@@ -162,15 +169,33 @@ void QueueCountersControlSm::handlePortMapVersion() {
       return;
    auto const cards = changedCards();
    forgetFaps( cards );
-   intfSppidCache_ = Vek::make<IntfSppidCache>( koraStatus_.get(), tmMapping_.get() );
+   Changes const changes = takeChanges();
+   settled_ = false; // should anything go wrong
    memory_->records.handlePortMap();
    VEK_TRACE( trace, 8, "reconcileQueueCounterEntries" );
-   reconcile<IngressIntfs>(
-      memory_->ingress, ingressQueuePlaces( koraStatus_.get(), tmMapping_.get(), intfSppidCache_ ), true );
-   reconcileEgressQueues();
+   reconcile<IngressIntfs>( memory_->ingress,
+      ingressQueuePlaces( koraStatus_.get(), tmMapping_.get(), intfSppidCache_, changes.ports ), true, changes );
+   reconcileEgressQueues( changes );
+   settled_ = trafficClassMapping_->mappingValid();
    for( SlotInfo const & card : cards )
       voqStatus_->slotHandledGenIdTimeIs( card.slotId, card.cardGenIdTime );
    voqStatus_->lastHandledPortMapVersionNumberIs( koraStatus_->portMapVersionNumber() );
+}
+
+// And takes them over.
+QueueCountersControlSm::Changes QueueCountersControlSm::takeChanges() {
+   SomePorts ports = mappedPorts_.take();
+   SomePorts named = namedPorts_.take();
+   if( settled_ && ports && named && trafficClassMapping_->mappingValid() ) {
+      ports->merge( *named );
+      auto queues = std::tuple( ingressQueuePlaces( koraStatus_.get(), tmMapping_.get(), intfSppidCache_, ports ),
+         egressQueuePlaces(
+            koraStatus_.get(), tmMapping_.get(), trafficClassMapping_.get(), intfSppidCache_, ports ) );
+      if( auto const intfs = intfSppidCache_->portsAre( koraStatus_.get(), tmMapping_.get(), *ports ) )
+         return { ports, *intfs, std::move( queues ) };
+   }
+   intfSppidCache_ = Vek::make<IntfSppidCache>( koraStatus_.get(), tmMapping_.get() );
+   return {};
 }
 
 // Slots whose card has gone or was replaced.
@@ -224,7 +249,8 @@ QueueCountersControlSm::Faps QueueCountersControlSm::fapsOf( EgressQueueKey cons
 
 // Those at their places stay as they are. Others go on where they belong now, or go, unless that isn't known yet.
 template<class Intfs, class Queues, class Key>
-void QueueCountersControlSm::reconcile( Queues & queues, QueuePlaces<Key> const & places, bool complete ) {
+void QueueCountersControlSm::reconcile(
+   Queues & queues, QueuePlaces<Key> const & places, bool complete, Changes const & changes ) {
    auto const & intfs = intfSppidCache_;
    auto const isValid = [ & ]( IntfId const & intfId ) { return Intfs::isValid( intfId, tmMapping_.get(), intfs ); };
    std::unordered_map<IntfId, bool> known;
@@ -236,13 +262,13 @@ void QueueCountersControlSm::reconcile( Queues & queues, QueuePlaces<Key> const 
    };
    std::unordered_map<Key, std::vector<typename Queues::Record>> moved; // with those whose counts are its own now
    std::size_t inPlace = 0;
-   for( auto const & queue : queues ) {
+   auto const check = [ & ]( typename Queues::Record const & queue ) {
       Key const & key = Queues::keyOf( queue );
       bool const begins = isNew( key.intfId );
       auto const place = places.find( key );
       if( !begins && ( place == places.end() ? !complete : place->second == queue.index ) ) {
          inPlace += place != places.end();
-         continue;
+         return;
       }
       VEK_TRACE( trace, 8, textsOf( key ).deleted, textsOf( key ).key, key );
       auto const heir = heirOf( key, places );
@@ -252,8 +278,15 @@ void QueueCountersControlSm::reconcile( Queues & queues, QueuePlaces<Key> const 
          moved[ key ]; // it begins anew
       else
          queues.del( key );
-   }
-   std::vector<typename Queues::Place> changes;
+   };
+   if( !changes.ports )
+      for( auto const & queue : queues )
+         check( queue );
+   else
+      for( auto const & [ key, index ] : std::get<QueuePlaces<Key>>( changes.queues ) )
+         if( auto const queue = queues[ key ] )
+            check( *queue );
+   std::vector<typename Queues::Place> moves;
    for( auto const & [ key, from ] : moved ) {
       typename Queues::Record const its{ key, places.at( key ), 0 };
       bool told = false;
@@ -265,31 +298,40 @@ void QueueCountersControlSm::reconcile( Queues & queues, QueuePlaces<Key> const 
             counts.snapshot += before.snapshot;
          }
          if( !std::exchange( told, true ) || counts != queues.place( its, fap ) )
-            changes.push_back( counts );
+            moves.push_back( counts );
       }
       for( auto const & queue : from )
          if( Queues::keyOf( queue ) != key )
-            changes.push_back( { Queues::keyOf( queue ) } );
+            moves.push_back( { Queues::keyOf( queue ) } );
    }
-   queues.change( changes );
+   queues.change( moves );
    for( auto const & [ key, index ] : places )
       if( inPlace != places.size() && !queues[ key ] ) {
          queues.add( key, index, fapsOf( key ) );
          VEK_TRACE( trace, 8, textsOf( key ).created, " coreId: ", key.coreId, " intfId: ", key.intfId,
             " index: ", index, textsOf( key ).key, key );
       }
-   for( auto const & [ intfId, time ] : Intfs::handled( *voqStatus_ ) )
+   auto const handle = [ & ]( IntfId const & intfId ) {
       if( !isValid( intfId ) )
          Intfs::handledDel( *voqStatus_, intfId );
+      else if( intfs->genIdTimeHas( intfId ) )
+         Intfs::handledIs( *voqStatus_, intfId, intfs->genIdTime( intfId ) );
+   };
+   for( IntfId const & intfId : changes.intfs )
+      handle( intfId );
+   if( changes.ports )
+      return;
+   for( auto const & [ intfId, time ] : Intfs::handled( *voqStatus_ ) )
+      handle( intfId );
    for( auto const & [ intfId, time ] : intfs->genIdTime() )
-      if( isValid( intfId ) )
-         Intfs::handledIs( *voqStatus_, intfId, time );
+      handle( intfId );
 }
 
-void QueueCountersControlSm::reconcileEgressQueues() {
+void QueueCountersControlSm::reconcileEgressQueues( Changes const & changes ) {
    reconcile<EgressIntfs>( memory_->egress,
-      egressQueuePlaces( koraStatus_.get(), tmMapping_.get(), trafficClassMapping_.get(), intfSppidCache_ ),
-      trafficClassMapping_->mappingValid() );
+      egressQueuePlaces(
+         koraStatus_.get(), tmMapping_.get(), trafficClassMapping_.get(), intfSppidCache_, changes.ports ),
+      trafficClassMapping_->mappingValid(), changes );
 }
 
 // ---- Traffic classes ----
@@ -302,8 +344,10 @@ void QueueCountersControlSm::handleTcToTxQueueMap() {
       VEK_TRACE( trace, 8, "handleTcToTxQueueMap", " trafficClassMapping not valid" );
       return;
    }
-   if( intfSppidCache_ && koraStatus_->portMapValid() && tmMapping_->tmMapValid() ) // else with the next port map
-      reconcileEgressQueues();
+   if( intfSppidCache_ && koraStatus_->portMapValid() && tmMapping_->tmMapValid() )
+      reconcileEgressQueues( {} );
+   else
+      settled_ = false; // with the next port map
    U32 const version = trafficClassMapping_->mappingVersionNumber();
    if( anyTcRemapped() ) { // whatever the version: who raises it may have died before
       clear( memory_->egress, "all" );

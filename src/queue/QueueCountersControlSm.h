@@ -51,7 +51,15 @@ class QueueCountersControlSm : public FlexCounterControlSm {
    void cleanupCounterMemory() override;
    void clearCounters( Vek::String const & intfName ) override;
 
+   struct Changes { // since the last port map. Without ports: everything may have changed
+      SomePorts ports;
+      std::set<Nelto::IntfId> intfs;                                              // whose these ports were and are
+      std::tuple<QueuePlaces<IngressVoqKey>, QueuePlaces<EgressQueueKey>> queues; // that they had
+   };
+
    void handlePortMapVersion();
+   void handleCards() { settled_ = false; }
+   Changes takeChanges();
    std::vector<Hardware::Kora::SlotInfo> changedCards() const;
    void forgetFaps( std::vector<Hardware::Kora::SlotInfo> const & cards );
 
@@ -61,8 +69,8 @@ class QueueCountersControlSm : public FlexCounterControlSm {
    Faps fapsOf( EgressQueueKey const & key ) const;
 
    template<class Intfs, class Queues, class Key>
-   void reconcile( Queues & queues, QueuePlaces<Key> const & places, bool complete );
-   void reconcileEgressQueues();
+   void reconcile( Queues & queues, QueuePlaces<Key> const & places, bool complete, Changes const & changes );
+   void reconcileEgressQueues( Changes const & changes );
    void handleTcToTxQueueMap();
    bool anyTcRemapped() const;
    void handleLag( Nelto::IntfId lagIntfId );
@@ -76,6 +84,9 @@ class QueueCountersControlSm : public FlexCounterControlSm {
    Vek::Ptr<IntfSppidCache> intfSppidCache_; // null: no port map was valid yet
    Faps faps_;                               // all there may be, and the sum of those that are gone
    std::optional<Memory> memory_;
+   bool settled_ = false; // all queues are where the last port map had them; else the next one looks at each
+   Vek::ChangedKeys<Hardware::Kora::SystemPhyPortId> mappedPorts_;
+   Vek::ChangedKeys<Hardware::Kora::SystemPhyPortId> namedPorts_;
    Vek::Watch<Hardware::Kora::Status const> const koraStatus_;
    Vek::Watch<KoraTm::TmMapping const> const tmMapping_;
    Vek::Watch<TrafficClassMapping const> const trafficClassMapping_;

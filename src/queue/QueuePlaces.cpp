@@ -73,6 +73,17 @@ void addEgressTmQueues( EgressPlaces & places, U32 perCore, FapRevMajor major, s
       }
 }
 
+template<class Use>
+void forEachPort( IntfSppidCache const & intfs, SomePorts const & ports, Use const & use ) {
+   if( !ports )
+      for( auto const & [ port, portTmMap ] : intfs.portTmMap() )
+         use( intfs.intfId( port ), portTmMap );
+   else
+      for( SystemPhyPortId const port : *ports )
+         if( intfs.portTmMapHas( port ) )
+            use( intfs.intfId( port ), intfs.portTmMap( port ) );
+}
+
 } // namespace
 
 U32 countersPerCore(
@@ -81,7 +92,8 @@ U32 countersPerCore(
 }
 
 QueuePlaces<IngressVoqKey> ingressQueuePlaces( Vek::Ptr<Hardware::Kora::Status const> const & koraStatus,
-   Vek::Ptr<KoraTm::TmMapping const> const & tmMapping, Vek::Ptr<IntfSppidCache const> const & intfs ) {
+   Vek::Ptr<KoraTm::TmMapping const> const & tmMapping, Vek::Ptr<IntfSppidCache const> const & intfs,
+   SomePorts const & ports ) {
    U32 const perCore = countersPerCore( koraStatus, ingressVoqSource );
    QueuePlaces<IngressVoqKey> places;
    auto const add = [ & ]( IntfId const & intfId, U32 tc, U32 voq ) {
@@ -92,34 +104,32 @@ QueuePlaces<IngressVoqKey> ingressQueuePlaces( Vek::Ptr<Hardware::Kora::Status c
       for( U32 core = 0; core != koraStatus->maxNumCoresPerFap(); ++core )
          places[ { core, intfId, static_cast<U8>( tc ) } ] = core * perCore + 2 * voq * countersPerEntry;
    };
-   for( U32 voq = VoqId::fabricMcastVoqMinVal(); voq <= VoqId::fabricMcastVoqMaxVal(); ++voq )
+   for( U32 voq = VoqId::fabricMcastVoqMinVal(); !ports && voq <= VoqId::fabricMcastVoqMaxVal(); ++voq )
       add( Vek::format( "FabricMcast%u", voq - VoqId::fabricMcastVoqMinVal() ), 0, voq );
-   for( U32 voq = VoqId::dropVoqMinVal(); voq <= VoqId::dropVoqMaxVal(); ++voq )
+   for( U32 voq = VoqId::dropVoqMinVal(); !ports && voq <= VoqId::dropVoqMaxVal(); ++voq )
       add( Vek::format( "Queue%u", voq ), 0, voq );
-   for( auto const & [ port, portTmMap ] : tmMapping->portTmMap() ) {
-      IntfId const & intfId = intfs->intfId( port );
+   forEachPort( *intfs, ports, [ & ]( IntfId const & intfId, PortTmMap const & portTmMap ) {
       if( isIngressIntfValid( intfId, tmMapping, intfs ) )
          for( U32 voq = 0; voq != portTmMap.numVoqs; ++voq )
             add( intfId, voq, portTmMap.baseVoq + voq );
       else
          VEK_TRACE( trace, 8, "createValidIngressVoqCounterEntries", " Found invalid intfId: ", intfId,
             " so not creating a new entry" );
-   }
+   } );
    return places;
 }
 
 QueuePlaces<EgressQueueKey> egressQueuePlaces( Vek::Ptr<Hardware::Kora::Status const> const & koraStatus,
    Vek::Ptr<KoraTm::TmMapping const> const & tmMapping, Vek::Ptr<TrafficClassMapping const> const & tcMapping,
-   Vek::Ptr<IntfSppidCache const> const & intfs ) {
+   Vek::Ptr<IntfSppidCache const> const & intfs, SomePorts const & ports ) {
    U32 const lsbPerCore = countersPerCore( koraStatus, egressQueueSource );
    U32 const tmPerCore = countersPerCore( koraStatus, egressTmSource );
    EgressPlaces places;
-   for( auto const & [ port, portTmMap ] : tmMapping->portTmMap() ) {
-      IntfId const & intfId = intfs->intfId( port );
+   forEachPort( *intfs, ports, [ & ]( IntfId const & intfId, PortTmMap const & portTmMap ) {
       if( !isEgressIntfValid( intfId, tmMapping, intfs ) ) {
          VEK_TRACE( trace, 8, "createValidEgressQueueCounterEntries", " Found invalid intfId: ", intfId,
             " so not creating a new entry" );
-         continue;
+         return;
       }
       bool const local = portTmMap.fapId == FapId::myFap();
       FapRevMajor const major = tmMapping->fapTmMap( portTmMap.fapId ).fapRevision.majorRev;
@@ -132,7 +142,7 @@ QueuePlaces<EgressQueueKey> egressQueuePlaces( Vek::Ptr<Hardware::Kora::Status c
       if( local ? chassisSupportsEgqTmQueueCounters( koraStatus ) : useEgqTm( major ) )
          addEgressTmQueues( places, tmPerCore, local ? fapRevMajorForEgressTmCounters( koraStatus ) : major, cores,
             portTmMap, tcMapping );
-   }
+   } );
    return places;
 }
 

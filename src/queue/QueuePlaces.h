@@ -24,13 +24,16 @@ inline U32 storageAddress( Hardware::Kora::EgressTmCrpsIndex const & index ) {
 template<class Key>
 using QueuePlaces = std::unordered_map<Key, U32>; // the index of its first count
 
+// Those of all ports and of the chips themselves, or of some ports only.
+using SomePorts = std::optional<IntfSppidCache::Ports>;
 QueuePlaces<IngressVoqKey> ingressQueuePlaces( Vek::Ptr<Hardware::Kora::Status const> const & koraStatus,
-   Vek::Ptr<KoraTm::TmMapping const> const & tmMapping, Vek::Ptr<IntfSppidCache const> const & intfs );
+   Vek::Ptr<KoraTm::TmMapping const> const & tmMapping, Vek::Ptr<IntfSppidCache const> const & intfs,
+   SomePorts const & ports );
 
 // A traffic class without a queue has no place.
 QueuePlaces<EgressQueueKey> egressQueuePlaces( Vek::Ptr<Hardware::Kora::Status const> const & koraStatus,
    Vek::Ptr<KoraTm::TmMapping const> const & tmMapping, Vek::Ptr<TrafficClassMapping const> const & tcMapping,
-   Vek::Ptr<IntfSppidCache const> const & intfs );
+   Vek::Ptr<IntfSppidCache const> const & intfs, SomePorts const & ports );
 
 // The queue that goes on with the counts of one that was there. None: it's over with them.
 std::optional<IngressVoqKey> heirOf( IngressVoqKey const & key, QueuePlaces<IngressVoqKey> const & places );

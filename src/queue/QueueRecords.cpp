@@ -10,6 +10,7 @@ using Flitlogger::defaultFlitloggerHandle;
 using Hardware::Kora::EgressQueueCrpsIndex;
 using Hardware::Kora::EgressTmCrpsIndex;
 using Hardware::Kora::SystemPhyPortId;
+using Hardware::Kora::VoqId;
 using KoraTm::PortTmMap;
 using Nelto::EthIntfId;
 using Nelto::IntfId;
@@ -150,25 +151,54 @@ void QueueRecords::handleEgressTmCrpsEntry( Record const & record ) {
 }
 
 void QueueRecords::handlePortMap() {
-   voqs_.clear();
-   for( auto const & [ voq, its ] : tmMapping_->voqMap() ) {
+   auto const handleVoq = [ this ]( VoqId voq, KoraTm::VoqMap const & its ) {
       voqs_.resize( std::max<std::size_t>( voqs_.size(), voq + 1u ) );
       voqs_[ voq ] = its;
+   };
+   if( auto const changed = changedVoqs_.take() )
+      for( VoqId const voq : *changed )
+         handleVoq( voq, tmMapping_->voqMap( voq ) );
+   else {
+      voqs_.clear();
+      for( auto const & [ voq, its ] : tmMapping_->voqMap() )
+         handleVoq( voq, its );
    }
    place_ = {};
-   ports_.clear();
-   for( auto const & [ port, its ] : tmMapping_->portTmMap() )
-      if( its.active && !its.subIntf )
-         ports_.push_back( its );
-   portOfQPair_.clear();
-   U32 const faps = koraStatus_->maxFapsInSystem();
-   for( PortTmMap const & its : ports_ ) {
-      bool const local = its.fapId == FapId::myFap();
-      for( U32 fap = local ? 0 : its.fapId.value(); fap != ( local ? faps : its.fapId + 1u ); ++fap )
-         for( U32 core = 0; core != koraStatus_->maxNumCoresPerFap(); ++core )
-            for( U32 pair = 0; pair != its.numQPairs && ( its.coreId == core || its.coreId == 2 ); ++pair )
-               portOfQPair_.try_emplace( { fap, core, static_cast<U16>( its.baseQPair + pair ) }, &its );
+   if( auto const changed = changedPorts_.take() )
+      for( SystemPhyPortId const port : *changed )
+         handlePort( port );
+   else {
+      portOfQPair_.clear();
+      ports_.clear();
+      for( auto const & [ port, its ] : tmMapping_->portTmMap() )
+         handlePort( port );
    }
+}
+
+void QueueRecords::handlePort( SystemPhyPortId port ) {
+   if( auto const before = ports_.find( port ); before != ports_.end() ) {
+      forEachQPair( before->second, [ & ]( FapCoreAndQpair const & pair ) {
+         auto const [ first, end ] = portOfQPair_.equal_range( pair );
+         portOfQPair_.erase(
+            std::find_if( first, end, [ & ]( auto const & its ) { return its.second == &before->second; } ) );
+      } );
+      ports_.erase( before );
+   }
+   PortTmMap const its = tmMapping_->portTmMap( port );
+   if( !its.active || its.subIntf )
+      return;
+   PortTmMap const * const now = &( ports_[ port ] = its );
+   forEachQPair( its, [ & ]( FapCoreAndQpair const & pair ) { portOfQPair_.emplace( pair, now ); } );
+}
+
+template<class Use>
+void QueueRecords::forEachQPair( PortTmMap const & port, Use const & use ) const {
+   bool const local = port.fapId == FapId::myFap();
+   U32 const end = local ? koraStatus_->maxFapsInSystem() : port.fapId + 1u;
+   for( U32 fap = local ? 0 : port.fapId.value(); fap != end; ++fap )
+      for( U32 core = 0; core != koraStatus_->maxNumCoresPerFap(); ++core )
+         for( U32 pair = 0; pair != port.numQPairs && ( port.coreId == core || port.coreId == 2 ); ++pair )
+            use( { fap, core, static_cast<U16>( port.baseQPair + pair ) } );
 }
 
 PortTmMap const * QueueRecords::portOf( Record const & record, U32 qPair ) {

@@ -60,6 +60,9 @@ class QueueRecords {
 
    void handleEgressCrpsEntry( Record const & record );
    void handleEgressTmCrpsEntry( Record const & record );
+   void handlePort( Hardware::Kora::SystemPhyPortId port );
+   template<class Use>
+   void forEachQPair( KoraTm::PortTmMap const & port, Use const & use ) const;
    KoraTm::PortTmMap const * portOf( Record const & record, U32 qPair ); // null: no port has that queue pair
    void add(
       Nelto::IntfId const & intfId, U32 queue, bool dropped, Record const & record, bool egress, U32 numQPairs );
@@ -82,9 +85,11 @@ class QueueRecords {
 
    // The maps as last valid: chips go on counting while others are at work on them.
    std::vector<KoraTm::VoqMap> voqs_;
-   std::vector<KoraTm::PortTmMap> ports_;
-   std::unordered_map<FapCoreAndQpair, KoraTm::PortTmMap const *> portOfQPair_; // in there
+   std::unordered_map<Hardware::Kora::SystemPhyPortId, KoraTm::PortTmMap> ports_;    // with queue pairs
+   std::unordered_multimap<FapCoreAndQpair, KoraTm::PortTmMap const *> portOfQPair_; // in there
    PortIntfs const portIntfs_{ koraStatus_ };
+   Vek::ChangedKeys<Hardware::Kora::VoqId> changedVoqs_{ tmMapping_, KoraTm::TmMapping::voqMapAttr };
+   Vek::ChangedKeys<Hardware::Kora::SystemPhyPortId> changedPorts_{ tmMapping_, KoraTm::TmMapping::portTmMapAttr };
 
    Place place_;
    std::optional<Sum> sum_; // none yet

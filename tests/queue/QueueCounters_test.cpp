@@ -171,6 +171,93 @@ TEST_F( QueueCounters, takeNoMemoryWhereNothingWasCounted ) {
    EXPECT_LE( used(), before + 8 ) << "one page more";
 }
 
+// A new port map costs only what has changed in it. The next agent looks at all queues, and finds them where they belong.
+TEST_F( QueueCounters, followEachPortMap ) {
+   auto const mapping = sw.entity<KoraTm::TmMapping>( "hardware/kora/tm/mapping" );
+   auto const rows = [ & ] {
+      std::vector<Vek::String> all;
+      for( auto const & its : tables()->ingressVoqCountersCurrentTable()->ingressVoqCountersMap() )
+         all.push_back( Vek::text( its ) );
+      for( auto const & its : tables()->egressQueueCountersCurrentTable()->egressQueueCountersMap() )
+         all.push_back( Vek::text( its ) );
+      for( auto const & its : { handled->ingressIntfHandledGenIdTime(), handled->egressIntfHandledGenIdTime() } )
+         for( auto const & [ intfId, time ] : its )
+            all.push_back( Vek::format( "%s %g", intfId, time ) );
+      std::ranges::sort( all );
+      return all;
+   };
+   IntfId const other = "Ethernet0/2", subIntf = "Ethernet0/1.7";
+   auto const port = sw.status()->systemPhyPortId( intf ), otherPort = sw.status()->systemPhyPortId( other );
+   auto const map = [ & ]( auto id, auto const & change ) {
+      KoraTm::PortTmMap its = mapping->portTmMap( id );
+      change( its );
+      mapping->portTmMapIs( id, its );
+   };
+   KoraTm::PortTmMap gone;
+   struct {
+      char const * name;
+      std::function<void()> happens;
+   } const changes[] = {
+      { "a port comes", [ & ] { sw.card( 0 ).ports( 1 ); } },
+      { "a sub-interface comes", [ & ] { sw.subIntf( subIntf ); } },
+      { "it has another name",
+         [ & ] {
+            sw.change( [ & ] { sw.status()->intfIdIs( sw.status()->systemPhyPortId( subIntf ), "Ethernet0/1.8" ); } );
+         } },
+      { "two ports swap their queues",
+         [ & ] {
+            sw.change( [ & ] {
+               map( port, [ & ]( auto & its ) { its.intfId = other; } );
+               map( otherPort, [ & ]( auto & its ) { its.intfId = intf; } );
+            } );
+         } },
+      { "one port is another interface's, too",
+         [ & ] { sw.change( [ & ] { map( port, [ & ]( auto & its ) { its.intfId = intf; } ); } ); } },
+      { "and no longer",
+         [ & ] { sw.change( [ & ] { map( otherPort, [ & ]( auto & its ) { its.intfId = other; } ); } ); } },
+      { "a port has fewer queues",
+         [ & ] {
+            sw.change( [ & ] {
+               map( port, []( auto & its ) {
+                  its.numVoqs = 4;
+                  its.numQPairs = 2;
+               } );
+            } );
+         } },
+      { "a port goes", [ & ] { sw.change( [ & ] { gone = mapping->portTmMapDel( port ); } ); } },
+      { "all are told anew, and it is there again",
+         [ & ] {
+            sw.change( [ & ] {
+               std::map<Hardware::Kora::SystemPhyPortId, KoraTm::PortTmMap> all{ { port, gone } };
+               for( auto const & [ id, its ] : mapping->portTmMap() )
+                  all[ id ] = its;
+               mapping->portTmMapDelAll();
+               for( auto const & [ id, its ] : all )
+                  mapping->portTmMapIs( id, its );
+            } );
+         } },
+      { "a class gets another queue meanwhile",
+         [ & ] {
+            sw.change( [ & ] {
+               tcMapping->isAmbiguousTcIs( 3, true );
+               tcMapping->isAmbiguousTcIs( 7, true );
+               tcMapping->mappingVersionNumberInc( 1 );
+            } );
+         } },
+      { "the card is pulled", [ & ] { sw.pull( 0 ); } },
+      { "another one comes", [ & ] { sw.card( 0, Sim::JerichoB0 ).ports( 3 ); } },
+   };
+   for( auto const & [ name, happens ] : changes ) {
+      SCOPED_TRACE( name );
+      auto const before = rows();
+      happens();
+      auto const followed = rows();
+      EXPECT_NE( followed, before );
+      start();
+      EXPECT_EQ( rows(), followed );
+   }
+}
+
 TEST_F( QueueCounters, countWhileOthersAreAtWorkOnTheMaps ) {
    sw.change( [ & ] {
       count( IngressVoq_, 3, 1, voqDrops, 10, 1280 );
