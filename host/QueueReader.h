@@ -12,8 +12,8 @@
 class QueueReader {
  public:
    explicit QueueReader( std::string const & root )
-      : in_( root, "IngressVoq", "ingressVoqCounters" ),
-        out_( root, "EgressQueue", "egressQueueCounters" ) {}
+      : in_( root, "IngressVoq", Catalogue::queuesIn, Catalogue::portChannelQueuesIn ),
+        out_( root, "EgressQueue", Catalogue::queuesOut, Catalogue::portChannelQueuesOut ) {}
 
    Shown read() { // what has counted something
       Shown queues;
@@ -23,69 +23,37 @@ class QueueReader {
    }
 
  private:
-   using Intf = Plinx::Text<32>;
-   using Block = std::array<std::uint64_t, 4>; // packets and bytes let through, packets and bytes dropped
+   using Block = std::array<std::uint64_t, sizeof( Catalogue::QueueCounts ) / sizeof( std::uint64_t )>;
    using Array = Plinx::ArrayReader<std::uint64_t>;
+
+   static int queueOf( Catalogue::QueueIn const & key ) { return key.trafficClass; }
+   static int queueOf( Catalogue::IntfClass const & key ) { return key.number; }
+   static int queueOf( auto const & leaving ) { return std::countr_zero( leaving.trafficClasses ); }
 
    static constexpr std::uint16_t anyChip = 0x7ff;
 
-   struct PortKeyIn {
-      std::uint16_t core;
-      Intf intf;
-      std::uint8_t tc;
-
-      bool operator==( PortKeyIn const & ) const = default;
-
-      std::uint16_t chip() const { return anyChip; }
-      int queue() const { return tc; }
-   };
-
-   struct PortKeyOut {
-      std::uint16_t its, core;
-      Intf intf;
-      std::uint8_t classes, dropPrecedences; // a bit for each
-      std::uint32_t multicast;
-
-      bool operator==( PortKeyOut const & ) const = default;
-
-      std::uint16_t chip() const { return its; }
-      int queue() const { return std::countr_zero( classes ); }
-   };
-
-   struct PortChannelKeyIn {
-      Intf intf;
-      std::uint8_t tc;
-
-      auto operator<=>( PortChannelKeyIn const & ) const = default;
-
-      int queue() const { return tc; }
-   };
-
-   struct PortChannelKeyOut {
-      Intf intf;
-      std::uint8_t classes;
-      std::uint32_t multicast;
-
-      auto operator<=>( PortChannelKeyOut const & ) const = default;
-
-      int queue() const { return std::countr_zero( classes ); }
-   };
+   static bool isOn( std::size_t, Catalogue::QueueIn const & ) { return true; }
+   static bool isOn( std::size_t chip, Catalogue::QueueOut const & key ) {
+      return key.chip == anyChip || key.chip == chip;
+   }
 
    template<class PortKey, class PortChannelKey>
    class Direction {
     public:
-      Direction( std::string const & root, std::string const & feature, std::string const & collection )
+      Direction( std::string const & root, char const * feature,
+         Catalogue::Pair<PortKey, Catalogue::QueuePlace<PortKey>> const & ports,
+         Catalogue::EntryPair<PortChannelKey, Catalogue::QueueCounts> const & portChannels )
          : root_( root ),
            feature_( feature ),
-           ports_( root, "flexCounter/table/" + feature + "/all/snapshot/" + collection + "Map" ),
-           portChannels_( root, "Lag/QueueCounter/currentTable/" + feature + "/" + collection + "Entry" ),
-           portChannelSnapshots_( root, "Lag/QueueCounter/snapshotTable/" + feature + "/" + collection + "Entry" ) {}
+           ports_( root, ports.snapshots ),
+           portChannels_( root, portChannels.totals ),
+           portChannelSnapshots_( root, portChannels.snapshots ) {}
 
       void read( Shown & queues, std::size_t column ) {
          auto const add = [ & ]( auto const & key, Block const & counts ) {
             if( counts == Block() )
                return;
-            Numbers & row = queues[ std::string( key.intf.view() ) + " queue " + std::to_string( key.queue() ) ];
+            Numbers & row = queues[ std::string( key.intf.view() ) + " queue " + std::to_string( queueOf( key ) ) ];
             row.resize( 2 * counts.size() );
             for( std::size_t at = 0; at != counts.size(); ++at )
                row[ column + at ] += counts[ at ];
@@ -104,17 +72,8 @@ class QueueReader {
       }
 
     private:
-      struct Port { // both tables have the same; the snapshots' changes with every clear
-         PortKey key;
-         std::uint32_t index, version;
-
-         bool operator==( Port const & ) const = default;
-      };
-
-      struct PortChannel {
-         PortChannelKey key;
-         Block counts;
-      };
+      using Port = Catalogue::QueuePlace<PortKey>; // the snapshots' changes with every clear
+      using PortChannel = Catalogue::Entry<PortChannelKey, Catalogue::QueueCounts>;
 
       struct Chip {
          std::string file;
@@ -135,10 +94,11 @@ class QueueReader {
 
       void findChips() { // the last one stands for those that are gone
          for( ;; ) {
-            std::string const name = "-fap" + std::string( chips_.size() < 10, '0' ) + std::to_string( chips_.size() )
-               + "-" + feature_ + "/queueCounter";
-            Chip chip{ Plinx::arrayPath( root_, "current" + name ), { root_, "current" + name },
-               { root_, "snapshot" + name } };
+            auto const path = [ & ]( char const * when ) {
+               return Catalogue::queueCounts( when, static_cast<unsigned>( chips_.size() ), feature_ );
+            };
+            Chip chip{ Plinx::arrayPath( root_, path( "current" ) ), { root_, path( "current" ) },
+               { root_, path( "snapshot" ) } };
             if( !chip.now.size() )
                return;
             chips_.push_back( std::move( chip ) );
@@ -165,7 +125,7 @@ class QueueReader {
          for( int tries = 0; tries != 1000; ++tries ) {
             Block counts{};
             for( std::size_t chip = 0; chip != chips_.size(); ++chip )
-               if( ( port.key.chip() == anyChip || port.key.chip() == chip ) && chips_[ chip ].counts( port.index ) )
+               if( isOn( chip, port.key ) && chips_[ chip ].counts( port.index ) )
                   for( std::uint32_t at = 0; at != counts.size(); ++at )
                      counts[ at ] += chips_[ chip ].now[ port.index + at ] - chips_[ chip ].then[ port.index + at ];
             std::atomic_thread_fence( std::memory_order_acquire );
@@ -185,7 +145,8 @@ class QueueReader {
 
       static PortChannels all( PortChannelReader & table ) {
          PortChannels its;
-         table.for_each( [ & ]( PortChannel const & record ) { its[ record.key ] = record.counts; } );
+         table.for_each(
+            [ & ]( PortChannel const & record ) { its[ record.key ] = std::bit_cast<Block>( record.counts ); } );
          return its;
       }
 
@@ -203,13 +164,13 @@ class QueueReader {
       }
 
       std::string const root_;
-      std::string const feature_;
+      char const * const feature_;
       Plinx::TableReader<PortKey, Port> ports_;
       PortChannelReader portChannels_;
       PortChannelReader portChannelSnapshots_;
       std::vector<Chip> chips_;
    };
 
-   Direction<PortKeyIn, PortChannelKeyIn> in_;
-   Direction<PortKeyOut, PortChannelKeyOut> out_;
+   Direction<Catalogue::QueueIn, Catalogue::IntfClass> in_;
+   Direction<Catalogue::QueueOut, Catalogue::PortChannelQueue> out_;
 };
