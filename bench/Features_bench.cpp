@@ -67,6 +67,7 @@ struct System {
       entities->entityIs<Vxlan::VxlanHwStatusDir>( "vxlan/hardware/status" );
       entities->entityIs<Vxlan::VxlanHwCounter>( "vxlan/hardware/counter" );
       entities->entityIs<Uxo::VXLAN::UxoVxlanHwHerVtepStatusDir>( "hardware/kora/tunnel/vxlan/herVtepStatus" );
+      auto const subIntfs = entities->entityIs<Interface::SubIntfStatusDir>( "interface/status/subintf" );
       auto const samples =
          entities->entityIs<Hardware::Kora::SflowAccelPPMapping>( "hardware/kora/sflowAccel/sflowPPMapping" );
       for( U32 i = 1; i <= objects; ++i ) {
@@ -93,6 +94,7 @@ struct System {
             "counter/decapGroup/counterkeymap/config", { i, 2 }, end );
          keyIs<Hardware::Kora::VtepDecapCounterHwKeyMapTable>(
             "counter/vtepDecap/counterkeymap/config", { i, 2 }, end );
+         subIntfs->intfStatusIs( bridged, Vek::make<Interface::SubIntfStatus>() );
          koraStatus->systemPhyPortIdIs( bridged, i );
          koraStatus->portMapIs( i, { 0, 0 } );
          samples->counterIdxIs( bridged, i );

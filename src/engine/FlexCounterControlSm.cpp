@@ -137,9 +137,17 @@ void FlexCounterControlSm::updateSubIntfL3CountersEnabled( Vek::Ptr<Bridging::Hw
 }
 
 U64 FlexCounterControlSm::correctedOctets( FeatureId feature, FapId fap, U64 packets, U64 octets ) const {
-   auto const & chip =
-      Hardware::Kora::CrpsCounters::crpsCountersFactory( commonSmInfo_->koraStatus()->fapRevision( fap ).majorRev );
-   return octets + packets * static_cast<U64>( chip->packetByteCorrection( feature ) );
+   auto const major = commonSmInfo_->koraStatus()->fapRevision( fap ).majorRev;
+   static struct {
+      FeatureId feature{};
+      Hardware::Kora::FapRevMajor major{};
+      U64 packetBytes = 0;
+   } last; // the next record's, too
+   if( feature != last.feature || major != last.major ) [[unlikely]] {
+      auto const & chip = Hardware::Kora::CrpsCounters::crpsCountersFactory( major );
+      last = { feature, major, static_cast<U64>( chip->packetByteCorrection( feature ) ) };
+   }
+   return octets + packets * last.packetBytes;
 }
 
 } // namespace KoraCounters
