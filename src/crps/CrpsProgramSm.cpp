@@ -86,7 +86,7 @@ void CrpsProgramSm::handleInitialized() {
 }
 
 void CrpsProgramSm::reconcileSlice( Vek::String const & slot, CounterEngineStatusDir & slice ) {
-   bool const served = koraStatus_->slotInfoHas( slot ) && programsChipsOf( koraStatus_->slotInfo( slot ).fapType );
+   bool const served = !koraStatus_->slotInfoHas( slot ) || programsChipsOf( koraStatus_->slotInfo( slot ).fapType );
    for( auto const & [ fapName, status ] : slice.counterEngineStatus() ) {
       FapId const fap = koraCmdletRequiredStatus_->fapIdForFapName( fapName );
       bool const reachable = !fap.isNull();

@@ -74,10 +74,7 @@ void CounterEngineSm::handleTimer() {
    for( auto const & [ name, slot ] : koraStatus_->slotInfo() )
       if( slot.slotType == Hardware::Kora::linecardSlot )
          pollSlot( name, slot, missed );
-   for( auto const & [ name, slot ] : localSlotInfo_ ) // of which nobody tells for now
-      if( !koraStatus_->slotInfoHas( name ) )
-         for( auto const & [ fapId, fap ] : slot.counterProcFapInfo )
-            missed.insert( fapId );
+   addUntoldFaps( missed );
    updateMissedFaps( missed );
    updateUnreadFaps();
    counterEnginePollStatus_->pollCountInc( 1 );
@@ -134,6 +131,17 @@ void CounterEngineSm::pollSlot( Vek::String const & slotName, SlotInfo const & s
          VEK_TRACE( engineTrace, 0, " SIGBUS caught on: ", slotName, ", ", fapName, " register 0x",
             Vek::hex( gone.address ) );
       }
+}
+
+// Chips of slots that nobody tells of for now.
+void CounterEngineSm::addUntoldFaps( std::set<FapId> & missed ) const {
+   for( auto const & [ slotName, slot ] : localSlotInfo_ )
+      if( !koraStatus_->slotInfoHas( slotName ) )
+         for( auto const & [ fapId, fap ] : slot.counterProcFapInfo )
+            missed.insert( fapId );
+   for( auto const & [ fapId, fapName ] : koraStatus_->fapName() )
+      if( !koraStatus_->slotInfoHas( Hardware::Kora::fapNameToLinecardName( fapName ) ) )
+         missed.insert( fapId );
 }
 
 CounterEngineSm::Visit CounterEngineSm::pollFap(

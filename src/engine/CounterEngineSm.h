@@ -66,6 +66,7 @@ class CounterEngineSm : public Vek::Entity {
 
    void handleTimer();
    void pollSlot( Vek::String const & slotName, Hardware::Kora::SlotInfo const & slot, std::set<FapId> & missed );
+   void addUntoldFaps( std::set<FapId> & missed ) const;
    Visit pollFap(
       Vek::String const & slotName, LocalSlotInfo & slot, FapId fapId, Hardware::Kora::FapConfig const & config );
    bool isAhead( FapId fapId, Hardware::Kora::CounterEngineFapStatus const & chip ) const;

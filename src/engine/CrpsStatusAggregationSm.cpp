@@ -102,6 +102,7 @@ void CrpsStatusAggregationSm::kickReview() {
 
    bool anyLinecard = false;
    bool anyReady = false;
+   bool allReady = true;
    for( auto const & [ slotName, slot ] : koraStatus_->slotInfo() ) {
       if( slot.slotType != Hardware::Kora::linecardSlot )
          continue;
@@ -112,14 +113,20 @@ void CrpsStatusAggregationSm::kickReview() {
          counterEngineStatusDirAgent( slot.fapType ).entity<CounterEngineStatusDir const>( slotName );
       if( !sliceDir || !isProgrammed( *sliceDir ) )
          continue;
-      if( !isReady( slot, *sliceDir ) ) {
-         VEK_TRACE( trace, 1, "Found at least one source for which all FAPs aren't ready. Kick review again" );
-         kickReviewAgain();
-         return;
-      }
+      VEK_ASSERT( slot.numChips >= 1 );
+      allReady &= isReady( *sliceDir );
       anyReady = true;
    }
+   for( auto const & [ slotName, entity ] : counterEngineStatusDirKoraCounters_->entity() )
+      if( !koraStatus_->slotInfoHas( slotName ) ) // nobody tells of it for now
+         if( auto const sliceDir = entity.cast<CounterEngineStatusDir const>() )
+            allReady &= isReady( *sliceDir );
 
+   if( !allReady ) {
+      VEK_TRACE( trace, 1, "Found at least one source for which all FAPs aren't ready. Kick review again" );
+      kickReviewAgain();
+      return;
+   }
    if( anyReady ) {
       publish();
       return;
@@ -149,17 +156,14 @@ bool CrpsStatusAggregationSm::isProgrammed( CounterEngineStatusDir const & slice
    return false;
 }
 
-bool CrpsStatusAggregationSm::isReady(
-   Hardware::Kora::SlotInfo const & slot, CounterEngineStatusDir const & sliceDir ) const {
-   VEK_ASSERT( slot.numChips >= 1 );
+bool CrpsStatusAggregationSm::isReady( CounterEngineStatusDir const & sliceDir ) const {
    bool ready = true;
-   for( FapId const fap : fapsOfSlot( *koraStatus_, slot ) ) {
-      Vek::String const & fapName = koraStatus_->fapName( fap );
-      auto const status = sliceDir.counterEngineStatus( fapName );
-      if( !status || status->outOfReach() )
-         continue; // it sends nothing yet, or goes on as it is for who knows how long
+   for( auto const & [ fapName, status ] : sliceDir.counterEngineStatus() ) {
+      if( status->outOfReach() )
+         continue; // it goes on as it is for who knows how long
+      FapType const fapType = koraStatus_->fapType( koraStatus_->fapIdForFapName( fapName ) );
       for( auto const & [ source, version ] : counterEngineHwConfig_->version() )
-         if( source.fapType == koraStatus_->fapType( fap ) && version != status->version( source ) ) {
+         if( source.fapType == fapType && version != status->version( source ) ) {
             VEK_TRACE( trace, 9, "Version mismatch on ", fapName, " for source ", source, " HwConfig version is ",
                version, " FAP version is ", status->version( source ) );
             ready = false;

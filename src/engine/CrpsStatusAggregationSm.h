@@ -5,7 +5,7 @@
 //  - All or nothing: one source that one chip hasn't applied in exactly the version asked for holds back all of them,
 //    and readers keep the last allocation.
 //  - Cards that aren't ready, and chips that nobody has programmed yet or that are out of reach, hold back nothing as long
-//    as one chip is there.
+//    as one chip is there. Those of a slot that nobody tells of for now are waited for like others.
 //  - Changes are reviewed from the loop, many at a time. What isn't ready is looked at again each second.
 //  - featuresValid is false while the published records change, and version rises at the end.
 
@@ -44,8 +44,7 @@ class CrpsStatusAggregationSm : public Vek::Entity {
    void kickReviewAgain();
    Vek::Dir const & counterEngineStatusDirAgent( Hardware::Kora::FapType fapType ) const;
    static bool isProgrammed( Hardware::Kora::CounterEngineStatusDir const & sliceDir ); // one of its chips
-   bool isReady(
-      Hardware::Kora::SlotInfo const & slot, Hardware::Kora::CounterEngineStatusDir const & sliceDir ) const;
+   bool isReady( Hardware::Kora::CounterEngineStatusDir const & sliceDir ) const;
    static void copyAllocations(
       Hardware::Kora::CounterHwConfig const & config, Hardware::Kora::CounterEngineStatus & status );
    static void complete( Hardware::Kora::CounterEngineStatus & status );

@@ -173,6 +173,20 @@ TEST_F( Aggregation, aChipOutOfReachHoldsBackNothing ) {
    EXPECT_EQ( version(), 3 );
 }
 
+TEST_F( Aggregation, chipsOfASlotThatNobodyTellsOfAreWaitedFor ) {
+   sw.card( 4, Sim::Jericho2B0 );
+   start();
+   apply( 3, 0 );
+   apply( 4, 0 );
+   EXPECT_EQ( version(), 1 );
+   sw.status()->slotInfoDel( "Linecard4" );
+   ask( queues, IngressVoq_ );
+   apply( 3, 0 );
+   EXPECT_EQ( version( 5 ), 1 );
+   koraCounters->entity<CounterEngineStatusDir>( "Linecard4" )->counterEngineStatus( "Fap4/0" )->outOfReachIs( true );
+   EXPECT_EQ( version( 1 ), 2 );
+}
+
 TEST_F( Aggregation, waitsForThePortMap ) {
    apply( 3, 0 );
    apply( 3, 1 );

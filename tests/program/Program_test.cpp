@@ -249,11 +249,11 @@ TEST( Program, AChipThatWasOutOfReachIsTakenOnAsItWasLeft ) {
          s.sw.status()->fapNameIs( 3, name );
          SlotInfo const slot = s.sw.status()->slotInfo( "Linecard3" );
          s.sw.status()->slotInfoDel( "Linecard3" );
-         s.sw.status()->slotInfoIs( "Linecard3", slot );
          if( restarts ) {
             s.sw.stop();
             s.start();
          }
+         s.sw.status()->slotInfoIs( "Linecard3", slot );
          if( changes ) {
             s.wanted.features->featureEnabledDel( AclIngress_ );
             s.wanted.features->featureEnabledIs( MplsLfib_, {} );
@@ -289,6 +289,14 @@ TEST( Program, AChipOutOfReachHoldsUpNobody ) {
       { "coprocessor", []( auto & sw, bool there ) { sw.coprocessorIs( 4, there ); } },
       { "PCI", []( auto & sw, bool there ) { sw.card( 4 ).chip()->hardwarePresentIs( there ); } },
       { "configuration", []( auto & sw, bool there ) { sw.configuredIs( sw.card( 4 ).fap(), there ); } },
+      { "slot",
+         []( auto & sw, bool there ) {
+            static SlotInfo its;
+            if( there )
+               sw.status()->slotInfoIs( "Linecard4", its );
+            else
+               its = sw.status()->slotInfoDel( "Linecard4" );
+         } },
    };
    for( auto const & c : cases )
       for( bool const restarts : { false, true } ) {
