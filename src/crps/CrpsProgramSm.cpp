@@ -1,6 +1,7 @@
 #include "crps/CrpsProgramSm.h"
 
 #include "engine/ProgrammedChips.h"
+#include "kora/Presence.h"
 #include "vek/Trace.h"
 
 namespace KoraCounters {
@@ -141,10 +142,9 @@ void CrpsProgramSm::dropStatusOfAbsentCards() {
       auto const slice = entity.cast<CounterEngineStatusDir>();
       if( !slice )
          continue;
-      bool const gone = koraStatus_->slotInfoHas( slot )
-         && koraStatus_->slotInfo( slot ).slotState == Hardware::Kora::slotStateAbsent_;
       for( auto const & [ fapName, status ] : slice->counterEngineStatus() )
-         if( gone && koraCmdletRequiredStatus_->fapIdForFapName( fapName ).isNull() )
+         if( hasLeft( *koraStatus_.get(), fapName )
+            && koraCmdletRequiredStatus_->fapIdForFapName( fapName ).isNull() )
             slice->counterEngineStatusDel( fapName );
       if( !slice->counterEngineStatuss() )
          counterEngineStatusDir_->deleteEntity( slot );
