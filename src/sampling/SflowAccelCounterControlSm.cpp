@@ -58,6 +58,7 @@ SflowAccelCounterControlSm::SflowAccelCounterControlSm(
         { { IreEventorCounterTable::ireEventorCounterAttr, &SflowAccelCounterControlSm::handleIreEventorCounter } } ),
      koraStatus_( common->koraStatus(), this,
         { { Status::portMapVersionNumberAttr, &SflowAccelCounterControlSm::handlePortMapVersion } } ),
+     programs_( entity<Vek::Dir const>( "hardware/kora/crps/KoraCounters" ) ),
      cards_( entity<Uxo::Counters::Status const>( "hardware/kora/counter/debug/status" ) ),
      chips_( entity<CoprocessorAssociatedInfo const>( "hardware/kora/system/status/coprocessorInfo" ), this,
         { { CoprocessorAssociatedInfo::fapInfoAttr, &SflowAccelCounterControlSm::handleChips } } ) {
@@ -86,6 +87,9 @@ void SflowAccelCounterControlSm::setupCounterMemory() {
 void SflowAccelCounterControlSm::cleanupCounterMemory() {
    SFLOW_TRACE( 1, "cleanupCounterMemory" );
    intfIdToCounterKey_.clear();
+   formerlyRead_.clear();
+   for( auto const & its : lastReadTable_->entry() )
+      formerlyRead_[ its.key ] = its;
    std::exchange( sflowAccelTable_, nullptr )->fpgaCounterDelAll();
    std::exchange( lastReadTable_, nullptr )->entryDelAll();
    VekPlinx::Mount tables( commonSmInfo()->entityManager() );
@@ -131,11 +135,28 @@ void SflowAccelCounterControlSm::handleIntf( IntfId const & intfId ) {
       return;
    }
    CounterKey const key{ counterIdx, core, fap };
-   auto its = lastReadTable_->entry().lookup( key ).value_or(
-      SflowAccelCounterEntry{ key, 0, chips_->fapInfo( fap ).genId, {} } );
+   SflowAccelCounterEntry its{ key, 0, chips_->fapInfo( fap ).genId, {} };
+   if( auto const known = lastReadTable_->entry().lookup( key ) )
+      its = *known;
+   else if( auto const former = formerlyRead_.find( key );
+            former != formerlyRead_.end() && former->second.genId == its.genId && runsOn( fap ) )
+      its = former->second;
    its.intfId = intfId;
    lastReadTable_->entryIs( its );
    intfIdToCounterKey_[ intfId ] = key; // what its former counter still holds is counted, too
+}
+
+// Nobody could program the chip when the feature was switched off, nor has since.
+bool SflowAccelCounterControlSm::runsOn( FapId fap ) const {
+   Vek::String const name = chips_->fapInfo( fap ).fapName;
+   auto const slot = programs_->entity<Hardware::Kora::CounterEngineStatusDir const>(
+      Hardware::Kora::fapNameToLinecardName( name ) );
+   auto const chip = slot ? slot->counterEngineStatus( name ) : nullptr;
+   if( chip && chip->outOfReach() )
+      for( auto const & [ source, allocation ] : chip->sourceAllocationInfo() )
+         if( allocation->featureIdHas( SflowAccel_ ) )
+            return true;
+   return false;
 }
 
 FapId SflowAccelCounterControlSm::fapIdFromIntf( IntfId const & intfId ) const {
@@ -213,7 +234,9 @@ void SflowAccelCounterControlSm::updateCounters(
    Vek::written(); // first: who dies in between loses the samples, and makes up none
    SFLOW_TRACE( 8, "updateCounters, ", packets < last ? "counter overflowed" : "packet counts",
       ", previous packet count: ", last, ", current packet count: ", packets );
-   if( U64 const samples = Uxo::rise( last, packets, width ) )
+   U64 const rise = Uxo::rise( last, packets, width );
+   bool const beganAnew = packets < last && rise >> ( width - 1 ); // who wraps has come less than half the way
+   if( U64 const samples = beganAnew ? packets : rise )
       updateSflowAccelCounters( samples, toggleJ2SflowAccelEventorEnabled() ? 0 : samples );
 }
 

@@ -39,6 +39,7 @@ class SflowAccelCounterControlSm : public FlexCounterControlSm {
    FapId fapIdFromIntf( Nelto::IntfId const & intfId ) const; // null: not known
    void forgetIntf( Nelto::IntfId const & intfId );
    void forgetIntfs();
+   bool runsOn( FapId fap ) const; // as when samples were counted last
 
    struct Datagrams { // that a chip has sent in all
       IreEventorCounter sent;
@@ -52,7 +53,8 @@ class SflowAccelCounterControlSm : public FlexCounterControlSm {
    void handleCountersCleared();
    void updateSflowAccelCounters( U64 samples, U64 datagrams );
 
-   Vek::Ptr<Hardware::SflowAccel::SflowAccelCounterTable> lastReadTable_; // null while nothing is counted
+   Vek::Ptr<Hardware::SflowAccel::SflowAccelCounterTable> lastReadTable_;            // null while nothing is counted
+   std::map<CounterKey, Hardware::SflowAccel::SflowAccelCounterEntry> formerlyRead_; // when that ended
    Vek::Ptr<Hardware::SflowAccel::Counters> sflowAccelTable_;
    Plinx::Hint const total_; // in there
    std::unordered_map<Nelto::IntfId, CounterKey> intfIdToCounterKey_;
@@ -62,6 +64,7 @@ class SflowAccelCounterControlSm : public FlexCounterControlSm {
    Vek::Watch<PPMapping const> const sflowAccelPPMapping_;
    Vek::Watch<IreEventorCounterTable const> const ireEventorCounterTable_;
    Vek::Watch<Hardware::Kora::Status const> const koraStatus_;
+   Vek::Ptr<Vek::Dir const> const programs_; // that run on the chips, by slot
    Vek::Ptr<Uxo::Counters::Status const> const cards_;
    Vek::Watch<Hardware::Kora::CoprocessorAssociatedInfo const> const chips_;
 };

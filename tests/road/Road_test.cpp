@@ -300,6 +300,33 @@ TEST( Absence, duringAPollDelaysTheBytesOfCores ) {
    EXPECT_NE( road.readers.read( "ingress core" ), before );
 }
 
+// Nobody can program a chip, or read it, while its samples are switched off and on. Others begin anew meanwhile.
+TEST( Absence, whileSamplesAreSwitchedMakesUpNone ) {
+   for( bool const isProgrammable : { false, true } )
+      for( U32 const seconds : { 1, 10 } ) {
+         SCOPED_TRACE( Vek::format( "programmable %d, %u s", isProgrammable, seconds ) );
+         Road road( 1 );
+         for( U32 const slot : { 2, 3 } )
+            road.sw.card( slot, Sim::Jericho2B0 ).ports( 2 );
+         auto const there = [ & ]( bool its ) {
+            if( isProgrammable )
+               road.sw.card( 3 ).chip()->hardwarePresentIs( its );
+            else
+               road.sw.coprocessorIs( 3, its );
+         };
+         road.everything.accelerator.countingIs( true );
+         road.start();
+         road.forward( 20 );
+         there( false );
+         for( bool const counted : { false, true } ) {
+            road.everything.accelerator.countingIs( counted );
+            road.forward( seconds );
+         }
+         there( true );
+         road.check();
+      }
+}
+
 // What has been read of a chip before it leaves is shown, although it never comes back.
 TEST( Absence, duringAPollCostsNoDrops ) {
    Road road( 1 );

@@ -525,6 +525,35 @@ TEST_F( Accelerator, keepsTheTotalsOfAChipWithoutAName ) {
    EXPECT_EQ( shown()[ 1 ], 130 );
 }
 
+// Its total may come from a chip that counts in another width, or from a damaged file.
+TEST_F( Accelerator, isNotMisledByATotalThatNoCounterHolds ) {
+   SflowAccelCounterControlSm sm( status, common, eventors );
+   table<Hardware::SflowAccel::SflowAccelCounterTable>( "flexCounters/counterTable/SflowAccel" )
+      ->entryIs( { { 7, 0, 1 }, 1ull << 60, 1, "Ethernet3/1" } );
+   sm.updateCounters( SflowAccel_, 1, 0, 7, 20, 0 );
+   EXPECT_EQ( shown()[ 0 ], 20 );
+}
+
+// Nobody can program the chip when samples aren't to be counted any more, nor until they are again. Its counters run on.
+TEST_F( Accelerator, goesOnWithAChipThatWasNotSwitchedOff ) {
+   using namespace Hardware::Kora;
+   auto const chip = Vek::make<CounterEngineStatusDir>();
+   entities->entityIs<Vek::Dir>( "hardware/kora/crps/KoraCounters" )->entityIs( "Linecard3", chip );
+   auto const running = chip->counterEngineStatusIs( "Fap3/0" );
+   SflowAccelCounterControlSm sm( status, common, eventors );
+   for( bool const isOutOfReach : { true, false } ) {
+      sm.updateCounters( SflowAccel_, 1, 0, 7, 100, 0 );
+      for( auto const & [ key, allocation ] : status->sourceAllocationInfo() ) {
+         running->outOfReachIs( isOutOfReach );
+         running->sourceAllocationInfoIs( allocation );
+         status->sourceAllocationInfoDel( key );
+      }
+      countedIs( { SflowAccel_ } );
+      sm.updateCounters( SflowAccel_, 1, 0, 7, 130, 0 );
+      EXPECT_EQ( shown()[ 0 ], isOutOfReach ? 30 : 130 );
+   }
+}
+
 TEST_F( Accelerator, countsAChipWhoseNameIsToldAfterItBegan ) {
    koraStatus->fapNameDel( 1 );
    SflowAccelCounterControlSm sm( status, common, eventors );
