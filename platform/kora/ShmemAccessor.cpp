@@ -1,5 +1,6 @@
 #include "kora/ShmemAccessor.h"
 
+#include "mem/Copies.h"
 #include "vek/Trace.h"
 
 #include <algorithm>
@@ -98,6 +99,7 @@ void ShmemAccessor::takeSnapshot( std::vector<Part> const & parts ) {
          ranges.emplace_back( first, first + std::min( part.bytes, fapBytes_ - part.first ) );
       }
    std::sort( ranges.begin(), ranges.end() );
+   Mem::Copies copies;
    for( auto from = ranges.begin(), to = from; from != ranges.end(); from = to ) {
       U64 const begin = from->first / page * page;
       U64 end = from->second;
@@ -111,15 +113,17 @@ void ShmemAccessor::takeSnapshot( std::vector<Part> const & parts ) {
          return pages;
       };
       auto const counted = writtenPages( current_ ), cleared = writtenPages( snapshot_ );
-      for( auto range = from; range != to; ++range )
+      for( auto range = from; range != to; ++range ) {
          for( U64 at = range->first, next; at < range->second; at = next ) {
             next = std::min( range->second, ( at / page + 1 ) * page );
             U64 const its = ( at - begin ) / page;
             if( counted[ its ] )
-               std::memcpy( snapshot_.data + at, current_.data + at, next - at );
+               copies.add( snapshot_.data + at, current_.data + at, next - at );
             else if( cleared[ its ] )
                std::memset( snapshot_.data + at, 0, next - at );
          }
+         copies.make();
+      }
    }
 }
 

@@ -381,13 +381,14 @@ void QueueCountersControlSm::handleLag( IntfId lagIntfId ) {
 template<class Queues>
 void QueueCountersControlSm::clear( Queues & queues, Vek::String const & name ) {
    IntfId const intfId = name;
-   std::vector<typename Queues::Record> cleared;
+   std::map<Faps, std::vector<typename Queues::Record>> cleared;
    for( auto const & queue : queues )
       if( name == "all" || Queues::keyOf( queue ).intfId == intfId )
-         cleared.push_back( queue );
-   std::ranges::sort( cleared, {}, &Queues::Record::index ); // one page after the other
-   for( auto const & queue : cleared )
-      queues.clear( queue, fapsOf( Queues::keyOf( queue ) ) );
+         cleared[ fapsOf( Queues::keyOf( queue ) ) ].push_back( queue );
+   for( auto & [ faps, its ] : cleared )
+      queues.clear( std::move( its ), faps );
+   if( name == "all" )
+      queues.allAreCleared();
 }
 
 void QueueCountersControlSm::clearCounters( Vek::String const & intfName ) {

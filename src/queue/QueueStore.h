@@ -89,6 +89,7 @@ class QueueStore {
    }
 
    static void blockIs( Kind const & kind, U32 fap, U32 index, QueueBlock const & block ) {
+      kind.mem[ fap ]->queueCounter().changes( index );
       QueueBlock const before = QueueStore::block( kind, fap, index );
       for( U32 word = 0; word != block.size(); ++word )
          if( before[ word ] != block[ word ] )

@@ -9,6 +9,8 @@
 
 #include "queue/QueueStore.h"
 
+#include <span>
+
 namespace KoraCounters {
 
 template<class Key, class Its>
@@ -88,18 +90,35 @@ class QueueTable : public QueueStore<Key, Its> {
       change( changes );
    }
 
-   void clear( Record const & its, Faps const & faps ) {
-      bool begun = false;
-      for( U32 const fap : faps ) {
-         QueueBlock const counted = block( current_, fap, its.index );
-         if( counted == block( snapshot_, fap, its.index ) )
+   // Those whose counts share pages are cleared at once: there may be very many, on pages that were never touched.
+   void clear( std::vector<Record> queues, Faps const & faps ) {
+      std::ranges::sort( queues, {}, &Record::index );
+      Mem::Copies copies;
+      for( auto from = queues.begin(), to = from; from != queues.end(); from = to ) {
+         while( to != queues.end() && QueueCounterArray::onOnePage( from->index, to->index ) )
+            ++to;
+         std::span const its( from, to );
+         for( U32 const fap : faps ) {
+            auto &current = current_.mem[ fap ]->queueCounter(), &snapshot = snapshot_.mem[ fap ]->queueCounter();
+            if( current.hasChanged( from->index ) || snapshot.hasChanged( from->index ) )
+               for( Record const & queue : its )
+                  snapshot.copyQueue( current, queue.index, copies );
+         }
+         if( copies.empty() )
             continue;
-         if( !std::exchange( begun, true ) )
-            unsettle( snapshot_.table, keyOf( its ) );
-         blockIs( snapshot_, fap, its.index, counted );
+         for( Record const & queue : its )
+            unsettle( snapshot_.table, keyOf( queue ) );
+         copies.make();
+         for( Record const & queue : its )
+            settle( snapshot_.table, keyOf( queue ), queue.index );
       }
-      if( begun )
-         settle( snapshot_.table, keyOf( its ), its.index );
+   }
+
+   // So the next clear needs to look only where somebody has counted since.
+   void allAreCleared() {
+      for( Kind * const kind : { &snapshot_, &current_ } )
+         for( auto const & mem : kind->mem )
+            mem->queueCounter().nothingHasChanged();
    }
 
    // All of that at once.

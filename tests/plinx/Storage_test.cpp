@@ -1,3 +1,4 @@
+#include "mem/Copies.h"
 #include "plinx/Storage.h"
 
 #include "tests/plinx/ChildProcess.h"
@@ -532,6 +533,26 @@ TEST( FullFileSystem, costsWhatNoLongerFits ) {
       next.writerIs( path, 16 );
       next.is( record( 1, 8 ) );
       return right && reader.lookup( key( 1 ) )->words[ 0 ] == 8 && contents( next ).size() == fitting;
+   } ).succeeded() );
+}
+
+// The kernel makes those that have room, in several goes, and the writer the rest.
+TEST( FullFileSystem, losesNoCopy ) {
+   if( !ChildProcess( smallRoot ).succeeded() )
+      GTEST_SKIP() << "may not mount a file system";
+   EXPECT_TRUE( ChildProcess( [] {
+      smallRoot();
+      constexpr U64 pages = 1500, page = 4096;
+      Plinx::Mapping const mapping = Mem::mapFile( Mem::root() + "/copies", pages * page );
+      std::vector<std::byte> expected( pages * page );
+      Mem::Copies copies;
+      for( U64 at = 8; at < expected.size(); at += page )
+         for( U64 const place : { at, at + 32, at + 1000 } ) { // two side by side, one apart
+            std::memset( &expected[ place ], static_cast<int>( 1 + place % 251 ), 32 );
+            copies.add( mapping.data() + place, &expected[ place ], 32 );
+         }
+      copies.make();
+      return copies.empty() && std::memcmp( mapping.data(), expected.data(), expected.size() ) == 0;
    } ).succeeded() );
 }
 
