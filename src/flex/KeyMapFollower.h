@@ -67,13 +67,13 @@ class KeyMapFollower : public KeyMap<Table> {
    // `stale` is for who lets the list alone decide over what was `counted` before: it is told what that lacks when the
    // minute is over, whatever the keys say.
    void start( std::vector<Object> const & counted = {}, Stale const & stale = {} ) {
-      late_.insert( counted.begin(), counted.end() );
       stale_ = stale;
       started_ = true;
+      for( Object const & object : counted )
+         handleToldAnew( object );
       watch_.notifierIs( table_ );
       look();
       timer_.timeMinIs( Vek::never );
-      lateTimer_.timeMinIs( Vek::System::currentTime() + longestTelling );
    }
 
    void stop() {
@@ -84,6 +84,14 @@ class KeyMapFollower : public KeyMap<Table> {
       names_.clear();
       left_.clear();
       late_.clear();
+   }
+
+   // Who told of it has begun anew, and may tell of it once more within a minute.
+   void handleToldAnew( Object const & object ) {
+      if( !started_ )
+         return;
+      late_.insert( object );
+      lateTimer_.timeMinIs( Vek::System::currentTime() + longestTelling );
    }
 
    // The list names an object now, or doesn't.

@@ -113,8 +113,12 @@ void VtepDecapCounterControlSm::handleVxlanIntf( Nelto::IntfId const & intfId ) 
       vxlanHwStatus_.try_emplace( intfId, status, this,
          std::initializer_list<Vek::Reaction<VtepDecapCounterControlSm>>{
             { VxlanHwStatus::vtepToVlanListAttr, &VtepDecapCounterControlSm::handleVtep } } );
-   if( former )
-      for( IpGenAddr const & vtep : former.mapped()->vtepToVlanList() )
+   if( !former )
+      return;
+   for( IpGenAddr const & vtep : former.mapped()->vtepToVlanList() )
+      if( vxlanHwStatus_.contains( intfId ) )
+         counterKeyMap_.handleToldAnew( vtep );
+      else
          handleVtep( vtep );
 }
 

@@ -349,8 +349,9 @@ TEST_F( Tunnels, endAtVteps ) {
       intfs->vxlanHwStatus( intf )->vtepToVlanListIs( vtep );
    }
    her->herVtepStatusIs( vtep );
-   table<Hardware::Kora::VtepDecapCounterHwKeyMapTable>( "hardware/kora/counter/vtepDecap/counterkeymap/config" )
-      ->entryIs( { { 2, 2 }, vtep } );
+   auto const keyMap =
+      table<Hardware::Kora::VtepDecapCounterHwKeyMapTable>( "hardware/kora/counter/vtepDecap/counterkeymap/config" );
+   keyMap->entryIs( { { 2, 2 }, vtep } );
    Published<IpGenAddr, CounterEntry<IpGenAddr, VtepDecapCounts>, VtepDecapCounts> shown(
       "counter/vtepDecap/current", "counter/vtepDecap/snapshot" );
    countedIs( { VtepDecap_ } );
@@ -372,6 +373,20 @@ TEST_F( Tunnels, endAtVteps ) {
    her->herVtepStatusIs( vtep );
    count( 6 );
    EXPECT_EQ( shown( vtep ), ( VtepDecapCounts{ { Counts(), Counts{ 10, 1000 }, Counts() } } ) );
+
+   // Who tells of an interface begins anew, and tells its ends one by one.
+   IpGenAddr const other = IpGenAddr::parse( "10.1.0.2" );
+   keyMap->entryIs( { { 3, 2 }, other } );
+   for( IpGenAddr const & its : { vtep, other } )
+      intfs->vxlanHwStatus( "Vxlan1" )->vtepToVlanListIs( its );
+   her->herVtepStatusDel( vtep );
+   count( 9 );
+   intfs->vxlanHwStatusIs( "Vxlan1", Vek::make<Vxlan::VxlanHwStatus>() );
+   hear( 5 );
+   intfs->vxlanHwStatus( "Vxlan1" )->vtepToVlanListIs( vtep );
+   hear( telling );
+   EXPECT_EQ( shown( vtep ), ( VtepDecapCounts{ { Counts(), Counts{ 10, 1000 }, Counts() } } ) );
+   EXPECT_FALSE( shown( other ) );
 }
 
 } // namespace
