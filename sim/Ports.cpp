@@ -78,10 +78,14 @@ void Ports::handleRead( Chip const * chip, Chip::Place const & place, U64 count 
       return;
    Port & port = ports_.at( reg->second.intf );
    port.read.push_back( place.address );
+   Rate & rate = port.rates[ reg->second.counter ];
+   rate.read = true;
    if( port.untouched.contains( place.address ) )
       port.counted[ reg->second.column ] -= count;
-   else
+   else {
       port.taken[ reg->second.column ] += count;
+      rate.taken = count;
+   }
 }
 
 // ---- What the agent does with them ----
@@ -89,21 +93,32 @@ void Ports::handleRead( Chip const * chip, Chip::Place const & place, U64 count 
 void Ports::handlePublished( Port & port, F64 now ) {
    if( port.read.empty() )
       return;
-   if( port.begun ) { // the first read tells nothing, nor what was counted before it
+   bool const all = !port.begun || !port.published; // begin with this poll
+   if( port.begun )                                 // the first read tells nothing, nor what was counted before it
       port.discards = port.taken[ discardsIn ];
-      if( F64 const before = std::exchange( port.published, now ) )
-         for( U32 column = 0; column != numColumns; ++column ) {
-            F64 const weight = -std::expm1( ( before - now ) / loadInterval );
-            port.rates[ column ] = port.rates[ column ] * ( 1 - weight ) // to the last digit as the agent does it
-               + static_cast<F64>( port.taken[ column ] ) * ( weight / ( now - before ) );
-         }
-   } else if( port.published )
+   for( auto & [ counter, its ] : port.rates ) {
+      F64 const elapsed = now - its.since;
+      bool const isFirst = port.untouched.contains( place( port, counter ).address );
+      if( !all && its.read && !isFirst && elapsed > 0 ) // to the last digit as the agent does it
+         its.rate += ( static_cast<F64>( its.taken ) / elapsed - its.rate ) * -std::expm1( -elapsed / loadInterval );
+      if( all || its.read )
+         its.since = now;
+      its.taken = its.read = false;
+   }
+   if( port.begun || port.published )
       port.published = now;
    port.taken = {};
    for( U32 const address : port.read )
       port.untouched.erase( address );
    port.read.clear();
    port.begun = true;
+}
+
+F64 Ports::rate( Port const & port, Column column ) {
+   F64 sum = 0;
+   for( U32 const counter : registersOf( port, column ) )
+      sum += port.rates.at( counter ).rate;
+   return sum;
 }
 
 void Ports::handleFetchCount() {
@@ -118,6 +133,11 @@ void Ports::handleStart() {
       port.counted[ discardsIn ] -= std::exchange( port.discards, 0 );
       port.taken = {};
       port.read.clear();
+      for( Column const column : { packetsIn, bytesIn, packetsOut, bytesOut } ) { // the next agent knows only sums
+         F64 sum = rate( port, column );
+         for( U32 const counter : registersOf( port, column ) )
+            port.rates[ counter ] = { std::exchange( sum, 0 ), port.published };
+      }
       if( !port.untouched.empty() )
          begin( port, intf );
    }
@@ -185,7 +205,8 @@ void Ports::begin( Port & port, Nelto::IntfId const & intf, bool moves ) {
    for( U32 column = 0; column != numColumns; ++column )
       for( U32 const counter : registersOf( port, static_cast<Column>( column ) ) ) {
          U32 const address = place( port, counter ).address;
-         registers_[ port.chip.get() ][ address ] = { intf, static_cast<Column>( column ) };
+         registers_[ port.chip.get() ][ address ] = { intf, static_cast<Column>( column ), counter };
+         port.rates.try_emplace( counter );
          if( !port.begun )
             port.untouched.insert( address );
       }
@@ -259,8 +280,8 @@ Shown Ports::shown() const {
    Shown all;
    for( auto const & [ intf, port ] : ports_ ) {
       Row const & its = port.counted;
-      auto const rate = [ &, &rates = port.rates ]( Column column, F64 unit ) {
-         return static_cast<U64>( std::llround( unit * rates[ column ] ) );
+      auto const rate = [ &port = port ]( Column column, F64 unit ) {
+         return static_cast<U64>( std::llround( unit * Ports::rate( port, column ) ) );
       };
       all[ intf.stringValue() ] = { its[ packetsIn ], its[ bytesIn ], rate( packetsIn, 1 ), rate( bytesIn, 8 ),
          its[ errorsIn ], its[ discardsIn ], its[ packetsOut ], its[ bytesOut ], rate( packetsOut, 1 ),

@@ -6,8 +6,8 @@
 // that the first read has missed begins with the next one; so do all registers of its port if another agent takes over
 // before.
 //
-// Its rates are those that an ideal observer of the same polls would tell, over five minutes. They leave out the time
-// before the first read.
+// Its rates are those that an observer of the same polls would tell, over five minutes. They leave out the time before the
+// first read. Each register adds to them by the time since it was read last.
 
 #include "kora/Config.h"
 #include "sim/Traffic.h"
@@ -32,7 +32,13 @@ class Ports : public Traffic {
  private:
    enum Column : U32 { packetsIn, bytesIn, errorsIn, discardsIn, packetsOut, bytesOut, errorsOut, numColumns };
    using Row = std::array<U64, numColumns>;
-   using Rates = std::array<F64, numColumns>; // a second
+
+   struct Rate { // a second, of a register
+      F64 rate = 0;
+      F64 since = 0;
+      U64 taken = 0;
+      bool read = false; // in the poll under way
+   };
 
    struct Port {
       Vek::Ptr<Chip> chip;
@@ -45,12 +51,13 @@ class Ports : public Traffic {
       Row taken{};             // read, and not yet published
       U64 discards = 0;        // read, and published by the next poll
       F64 published = 0;       // last time
-      Rates rates{};
+      std::map<U32, Rate> rates; // by counter
    };
 
    struct Register {
       Nelto::IntfId intf;
       Column column;
+      U32 counter;
    };
 
    void handlePortMap();
@@ -63,6 +70,7 @@ class Ports : public Traffic {
    void lose( Port & port ); // what is still on the chip
    static Chip::Place place( Port const & port, U32 counter );
    static std::vector<U32> registersOf( Port const & port, Column column );
+   static F64 rate( Port const & port, Column column );
 
    std::map<Nelto::IntfId, Port> ports_;
    std::unordered_map<Chip const *, std::unordered_map<U32, Register>> registers_; // by address

@@ -128,7 +128,7 @@ void CounterInterfaceSm::doProcessPort( LocalIntfCounterSm & sm, Vek::Seconds no
    case LocalIntfCounterDir::firstReads:
       FLIT( intfFlitlog, "CounterInterfaceSm::doProcessResults SR state: ", licd.scrubReadState(),
          " intfId: ", licd.intfId );
-      doBeginRates( licd.intfId, now );
+      doBeginRates( licd, now );
       break;
    case LocalIntfCounterDir::counts:
       doCountIntf( licd, now );
@@ -142,13 +142,11 @@ void CounterInterfaceSm::doProcessPort( LocalIntfCounterSm & sm, Vek::Seconds no
       doAttemptSetFapAndSerdes( licd.intfId );
 }
 
-// Of what the port had counted before, nobody knows in which time it came.
-void CounterInterfaceSm::doBeginRates( Nelto::IntfId const & intfId, Vek::Seconds now ) {
-   EthIntfCounterPlinx * const published = in_.allEthIntfCounters->counter().entry( intfId );
+void CounterInterfaceSm::doBeginRates( LocalIntfCounterDir & licd, Vek::Seconds now ) {
+   EthIntfCounterPlinx * const published = in_.allEthIntfCounters->counter().entry( licd.intfId );
    if( !published )
       return;
-   if( published->intfRates.updateTime )
-      published->intfRates.updateTime = now;
+   licd.rates.begin( published->intfRates, now );
    in_.allEthIntfCounters->counterCommit( published );
 }
 

@@ -110,7 +110,7 @@ class CounterInterfaceSm : public RegisterPollSm {
    void handlePeriodPoll();
    void doProcessPort( LocalIntfCounterSm & sm, Vek::Seconds now );
    void doCountIntf( LocalIntfCounterDir & port, Vek::Seconds now );
-   void doBeginRates( Nelto::IntfId const & intfId, Vek::Seconds now );
+   void doBeginRates( LocalIntfCounterDir & licd, Vek::Seconds now );
 
    CounterInterfaceInputs const in_;
    Vek::Ptr<PfcWatchdog> const pfcWatchdog_;

@@ -25,15 +25,29 @@ struct {
 
 } // namespace
 
+void PortRates::takeOver( IntfRates const & rates ) {
+   if( rates.updateTime == updateTime_ )
+      return;
+   for( std::size_t i = 0; i != parts_.size(); ++i ) { // whose they are is no matter while all registers are read
+      bool const isFirst = !i || counters[ i ].rate != counters[ i - 1 ].rate;
+      parts_[ i ] = { isFirst ? rates.*counters[ i ].rate : 0, rates.updateTime };
+   }
+}
+
+void PortRates::begin( IntfRates & rates, Vek::Seconds now ) {
+   if( !rates.updateTime )
+      return;
+   takeOver( rates );
+   rates.updateTime = updateTime_ = now;
+   for( Part & part : parts_ )
+      part.since = now;
+}
+
 void PortRates::update(
    IntfRates & rates, LocalIntfCounterDir const & port, Vek::Seconds now, Interface::LoadInterval global ) {
    if( !rates.updateTime )
       rates.updateTime = now;
-   if( rates.updateTime != updateTime_ ) // which register they came from is no matter while all are read
-      for( std::size_t i = 0; i != parts_.size(); ++i ) {
-         bool const isFirst = !i || counters[ i ].rate != counters[ i - 1 ].rate;
-         parts_[ i ] = { isFirst ? rates.*counters[ i ].rate : 0, rates.updateTime };
-      }
+   takeOver( rates );
    rates = { .updateTime = updateTime_ = now };
    for( std::size_t i = 0; i != parts_.size(); ++i ) {
       auto const & [ counterEnum, rate ] = counters[ i ];

@@ -10,11 +10,16 @@ class LocalIntfCounterDir;
 
 class PortRates {
  public:
-   // After a poll. What others have made of the rates since the last update is taken over.
+   // After a poll that has read all registers for the first time: nobody knows in which time that came.
+   void begin( Interface::IntfRates & rates, Vek::Seconds now );
+
+   // After any other poll.
    void update( Interface::IntfRates & rates, LocalIntfCounterDir const & port, Vek::Seconds now,
       Interface::LoadInterval global );
 
  private:
+   void takeOver( Interface::IntfRates const & rates ); // what others have made of them since the last update
+
    struct Part {
       F64 rate = 0;
       Vek::Seconds since = 0;

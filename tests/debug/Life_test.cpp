@@ -91,13 +91,14 @@ struct DebugLife : testing::TestWithParam<U32> {
       std::map<std::pair<CounterFetchType, bool>, U32> kinds;
       for( auto const & its : all ) {
          if( places[ { its->blockAddr(), its->regAddr(), its->isTable() } ] > 1
-             || kinds[ { its->fetchType(), its->fields() } ]++ >= 3 )
+            || kinds[ { its->fetchType(), its->fields() } ]++ >= 3 )
             continue;
          Register reg{ its->name(), debugRegister( sw, 0, its->name() ), its->fetchType(), {} };
          for( auto const & [ index, field ] : its->field() )
             reg.slots.push_back( { index, field->firstBit(), field->lastBit(), field->fetchType() } );
          if( reg.slots.empty() )
-            reg.slots.push_back( { its->index(), 0, static_cast<U32>( std::bit_width( its->mask() ) ) - 1, its->fetchType() } );
+            reg.slots.push_back(
+               { its->index(), 0, static_cast<U32>( std::bit_width( its->mask() ) ) - 1, its->fetchType() } );
          registers.push_back( reg );
       }
    }
@@ -161,6 +162,50 @@ struct DebugLife : testing::TestWithParam<U32> {
       sw.entity<CliConfigSnapshot>( "hardware/kora/counter/debug/cli/snapshot" )
          ->requestIs( Vek::String( snapshot ) )
          ->timestampSnapshotRequestIs( sw.moment() );
+   }
+
+   // In the midst of a poll or a clear. Each count is then as before or as after it.
+   void die() {
+      sw.killAfter( below( 2 ) ? below( 100 ) : below( 20'000 ), sw.writes );
+      char const * const name = below( 2 ) ? "clear" : "mine";
+      if( below( 2 ) )
+         sw.live( [ & ] { request( name ); } );
+      else
+         sw.run( 6 );
+      sw.killAfter( sw.never );
+      if( sw.agent() )
+         return;
+      Plinx::ArrayReader<U64> counts( Mem::root(), "KoraDebugCounters/0/count" );
+      Plinx::TableReader<Plinx::Text<64>, ShmemSnapshot> snapshots( Mem::root(), "KoraDebugCounters/0/snapshot" );
+      for( Register & reg : registers )
+         for( Slot & slot : reg.slots ) {
+            Slot after = slot;
+            if( reg.answer && reg.begun )
+               after.take( after.valueIn( *reg.answer ) );
+            U64 const now = counts[ slot.index ];
+            if( now != slot.now ) {
+               if( now == after.now )
+                  slot = after;
+               else {
+                  ASSERT_EQ( now, 0 ) << reg.name << life;
+                  ASSERT_NE( reg.fetchType, increment_ ) << reg.name << life;
+                  slot.now = slot.hasValue = false;
+               }
+            }
+            for( char const * const its : { "clear", "agent", "recent", "mine" } )
+               if( auto const then = snapshots.lookup( its ) ) {
+                  U64 const value = counts[ then->first + slot.index ];
+                  if( value != slot.then[ its ] ) {
+                     ASSERT_EQ( value, slot.now ) << reg.name << its << life;
+                     slot.then[ its ] = value;
+                  }
+               }
+         }
+      beginAnew();
+      sw.start( KoraCounters::agentFactory );
+      resetSince = false;
+      if( sw.isServed( 0 ) )
+         taken( "agent" );
    }
 
    void happens() {
@@ -231,6 +276,9 @@ struct DebugLife : testing::TestWithParam<U32> {
          if( sw.isServed( 0 ) )
             taken( "agent" );
          break;
+      case 10:
+         die();
+         break;
       default:
          sw.run( below( 30 ) ? 6. * below( 100 ) / 100 : 400 );
       }
@@ -238,8 +286,8 @@ struct DebugLife : testing::TestWithParam<U32> {
    }
 
    std::minstd_rand random{ GetParam() + 1 };
-   Sim::FapRevision const revision = std::array{ Sim::AradB1, Sim::JerichoB0, Sim::QumranAxB0, Sim::Jericho2B0,
-      Sim::Jericho2cA1 }[ below( 5 ) ];
+   Sim::FapRevision const revision =
+      std::array{ Sim::AradB1, Sim::JerichoB0, Sim::QumranAxB0, Sim::Jericho2B0, Sim::Jericho2cA1 }[ below( 5 ) ];
    Sim::Switch sw;
    Vek::Ptr<Config> const config = sw.entity<Config>( "hardware/kora/counter/debug/config" );
    Vek::Ptr<Status> const status = sw.entity<Status>( "hardware/kora/counter/debug/status" );
