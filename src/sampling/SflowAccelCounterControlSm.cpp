@@ -89,7 +89,8 @@ void SflowAccelCounterControlSm::cleanupCounterMemory() {
    intfIdToCounterKey_.clear();
    formerlyRead_.clear();
    for( auto const & its : lastReadTable_->entry() )
-      formerlyRead_[ its.key ] = its;
+      if( auto const running = program( its.key.fap ) )
+         formerlyRead_[ its.key ] = { its, running };
    std::exchange( sflowAccelTable_, nullptr )->fpgaCounterDelAll();
    std::exchange( lastReadTable_, nullptr )->entryDelAll();
    VekPlinx::Mount tables( commonSmInfo()->entityManager() );
@@ -138,25 +139,24 @@ void SflowAccelCounterControlSm::handleIntf( IntfId const & intfId ) {
    SflowAccelCounterEntry its{ key, 0, chips_->fapInfo( fap ).genId, {} };
    if( auto const known = lastReadTable_->entry().lookup( key ) )
       its = *known;
-   else if( auto const former = formerlyRead_.find( key );
-            former != formerlyRead_.end() && former->second.genId == its.genId && runsOn( fap ) )
-      its = former->second;
+   else if( auto const former = formerlyRead_.find( key ); former != formerlyRead_.end()
+            && former->second.first.genId == its.genId && former->second.second == program( fap ) )
+      its = former->second.first;
    its.intfId = intfId;
    lastReadTable_->entryIs( its );
    intfIdToCounterKey_[ intfId ] = key; // what its former counter still holds is counted, too
 }
 
-// Nobody could program the chip when the feature was switched off, nor has since.
-bool SflowAccelCounterControlSm::runsOn( FapId fap ) const {
+// By which the chip takes samples. While nobody can program it, it goes on when the feature is switched off.
+Hardware::Kora::CrpsSourceAllocationInfoPtr SflowAccelCounterControlSm::program( FapId fap ) const {
    Vek::String const name = chips_->fapInfo( fap ).fapName;
    auto const slot = programs_->entity<Hardware::Kora::CounterEngineStatusDir const>(
       Hardware::Kora::fapNameToLinecardName( name ) );
-   auto const chip = slot ? slot->counterEngineStatus( name ) : nullptr;
-   if( chip && chip->outOfReach() )
+   if( auto const chip = slot ? slot->counterEngineStatus( name ) : nullptr )
       for( auto const & [ source, allocation ] : chip->sourceAllocationInfo() )
          if( allocation->featureIdHas( SflowAccel_ ) )
-            return true;
-   return false;
+            return allocation;
+   return nullptr;
 }
 
 FapId SflowAccelCounterControlSm::fapIdFromIntf( IntfId const & intfId ) const {

@@ -39,7 +39,7 @@ class SflowAccelCounterControlSm : public FlexCounterControlSm {
    FapId fapIdFromIntf( Nelto::IntfId const & intfId ) const; // null: not known
    void forgetIntf( Nelto::IntfId const & intfId );
    void forgetIntfs();
-   bool runsOn( FapId fap ) const; // as when samples were counted last
+   Hardware::Kora::CrpsSourceAllocationInfoPtr program( FapId fap ) const; // or none
 
    struct Datagrams { // that a chip has sent in all
       IreEventorCounter sent;
@@ -53,8 +53,10 @@ class SflowAccelCounterControlSm : public FlexCounterControlSm {
    void handleCountersCleared();
    void updateSflowAccelCounters( U64 samples, U64 datagrams );
 
-   Vek::Ptr<Hardware::SflowAccel::SflowAccelCounterTable> lastReadTable_;            // null while nothing is counted
-   std::map<CounterKey, Hardware::SflowAccel::SflowAccelCounterEntry> formerlyRead_; // when that ended
+   Vek::Ptr<Hardware::SflowAccel::SflowAccelCounterTable> lastReadTable_; // null while nothing is counted
+   std::map<CounterKey,
+      std::pair<Hardware::SflowAccel::SflowAccelCounterEntry, Hardware::Kora::CrpsSourceAllocationInfoPtr>>
+      formerlyRead_; // when that ended, of chips that went on
    Vek::Ptr<Hardware::SflowAccel::Counters> sflowAccelTable_;
    Plinx::Hint const total_; // in there
    std::unordered_map<Nelto::IntfId, CounterKey> intfIdToCounterKey_;

@@ -544,8 +544,9 @@ TEST_F( Accelerator, goesOnWithAChipThatWasNotSwitchedOff ) {
    for( bool const isOutOfReach : { true, false } ) {
       sm.updateCounters( SflowAccel_, 1, 0, 7, 100, 0 );
       for( auto const & [ key, allocation ] : status->sourceAllocationInfo() ) {
-         running->outOfReachIs( isOutOfReach );
          running->sourceAllocationInfoIs( allocation );
+         if( !isOutOfReach )
+            running->sourceAllocationInfoDel( key );
          status->sourceAllocationInfoDel( key );
       }
       countedIs( { SflowAccel_ } );
