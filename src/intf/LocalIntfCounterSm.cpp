@@ -54,7 +54,7 @@ bool LocalIntfCounterSm::scrubReadRequired( PortPlacement const & before ) const
       return true;
    if( placement.hasMibConfig() )
       return !qualified;
-   bool const stillUnread = scrubReadRequired_ && !licd_.begun();
+   bool const stillUnread = scrubReadRequired_ && !licd_.begun() && placement.chip == before.chip;
    return stillUnread || ( !before.fapId.isNull() && !placement.hasRegistersOf( before ) );
 }
 

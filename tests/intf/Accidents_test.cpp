@@ -198,6 +198,19 @@ TEST( IntfPlacement, takesNothingFromTheFormerPort ) {
    }
 }
 
+// There is nothing of the former port left by then.
+TEST( IntfPlacement, countsFromTheResetOfAChipThatItHasYetToRead ) {
+   PortOnSwitch port( Sim::JerichoB0 );
+   port.start();
+   port.sw.run( 3 );
+   port.sw.move( port.intf );
+   port.sw.reset( port.sw.port( port.intf ).fapId );
+   auto const number = static_cast<U32>( port.sw.status()->nifPortId( port.intf ) );
+   port.chip()->countInc( Chip::place( InterfaceRegister( port.inUcastFrames, 1 ), number ), 5 );
+   port.sw.run( 3 );
+   EXPECT_EQ( port.inUcast(), 5 );
+}
+
 TEST_F( IntfAccidents, aPortThatIsNotAskedCountsNothing ) {
    startCounting();
    port.count( { { port.inUcastFrames, 5 } } );
