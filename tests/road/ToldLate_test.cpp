@@ -37,4 +37,28 @@ TEST( ToldLate, keepsItsCounts ) {
    road.check();
 }
 
+// The status of a tunnel interface is away for a moment, with the agent and without one. Its keys tell that it is there.
+TEST( ToldLate, keepsTheCountsOfTunnelInterfaces ) {
+   Road road( 1 );
+   road.sw.card( 3, Sim::Jericho2B0 ).ports( 1 );
+   Sim::GreTunnels & tunnels = road.everything.greTunnels;
+   auto const intfs = road.sw.entity<Interface::TunnelIntfStatusDir>( "interface/status/tunnel/intf" );
+   tunnels.add( "Tunnel1" );
+   tunnels.countingIs( true );
+   road.start();
+   for( bool const restarts : { false, true } ) {
+      road.forward( 10 );
+      intfs->intfStatusIs( "Tunnel1", nullptr );
+      if( restarts ) {
+         road.sw.stop();
+         road.start();
+      }
+      road.forward( 7 );
+      intfs->intfStatusIs( "Tunnel1", Vek::make<Interface::IntfStatus>() );
+      road.check();
+   }
+   tunnels.remove( "Tunnel1" );
+   road.check();
+}
+
 } // namespace
