@@ -41,21 +41,31 @@ class PublishedReader {
    Name const name_;
 };
 
-class ClassReader { // what interfaces count by traffic class
+template<class Counts>
+class ClassReader { // what interfaces count by traffic class or queue
  public:
-   explicit ClassReader( std::string const & root ) : counters_( root, Catalogue::trafficClasses ) {}
+   using Place = std::size_t ( * )( std::size_t number ); // of a class, among those that are shown
+
+   ClassReader( std::string const & root, Catalogue::EntryPair<Catalogue::IntfClass, Counts> const & its,
+      std::size_t classes, Place place )
+      : counters_( root, its ),
+        classes_( classes ),
+        place_( place ) {}
 
    Shown read() {
       Shown intfs;
       counters_.for_each( [ & ]( Catalogue::IntfClass const & key, auto const & now, auto const & then ) {
+         Numbers const counted = sinceClear( now.counts, then.counts );
          Numbers & its = intfs[ std::string( key.intf.view() ) ];
-         its.resize( 16 );
-         add( its, 2 * key.number, sinceClear( now.counts, then.counts ) );
+         its.resize( classes_ * counted.size() );
+         add( its, place_( key.number ) * counted.size(), counted );
       } );
       leaveOutZeros( intfs );
       return intfs;
    }
 
  private:
-   Catalogue::PairReader<Catalogue::IntfClass, Catalogue::Entry<Catalogue::IntfClass>> counters_;
+   Catalogue::PairReader<Catalogue::IntfClass, Catalogue::Entry<Catalogue::IntfClass, Counts>> counters_;
+   std::size_t const classes_;
+   Place const place_;
 };

@@ -9,7 +9,6 @@
 #include "host/IngressReader.h"
 #include "host/IntfReader.h"
 #include "host/IpReader.h"
-#include "host/MarkReader.h"
 #include "host/PortReader.h"
 #include "host/PublishedReader.h"
 #include "host/QueueReader.h"
@@ -25,10 +24,12 @@ class Readers {
       auto const tunnel = []( Index const & its ) { // those that carry policies are shown by policy
          return its < 1000 ? "tunnel " + std::to_string( its ) : "";
       };
+      auto const itself = []( std::size_t number ) { return number; };
+      auto const marked = []( std::size_t queue ) { return std::size_t{ queue == 5 }; }; // the show marks in 3 and 5
       add( "interface", PortReader( root ) );
       add( "ingress core", IngressReader( root ) );
       add( "VLAN", VlanReader( root ) );
-      add( "traffic class", ClassReader( root ) );
+      add( "traffic class", ClassReader( root, Catalogue::trafficClasses, 8, itself ) );
       add( "VLAN interface", IntfReader( root, Catalogue::vlanIntfs ) );
       add( "sub-interface", IntfReader( root, Catalogue::subIntfs ) );
       add( "GRE tunnel", IntfReader( root, Catalogue::greTunnels ) );
@@ -43,7 +44,7 @@ class Readers {
       add( "IP in", IpReader( root, Catalogue::ipIn, IpReader::ports ) );
       add( "IP in by VLAN", IpReader( root, Catalogue::ipRoutedIn, IpReader::routed ) );
       add( "IP out", IpReader( root, Catalogue::ipOut, IpReader::all ) );
-      add( "congestion marks", MarkReader( root ) );
+      add( "congestion marks", ClassReader( root, Catalogue::congestionMarks, 2, marked ) );
       add( "sampled flow", FlowReader( root ) );
       add( "sampling accelerator", AcceleratorReader( root ) );
       add( "drop", DropReader( root ) );

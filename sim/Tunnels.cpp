@@ -13,32 +13,27 @@ using Tunnel::TunnelTable::TunnelId;
 namespace {
 
 // What leaves through the tunnel is counted under that number, on each FAP.
-void tunnelIsThere( Switch const & sw, U32 number, CounterIndex index ) {
-   sw.table<CounterKeyTable>( "hardware/counter/tunnel/activecounterkeys" )->counterKeyIs( { index } );
+void tunnelIs( Switch & sw, U32 number, CounterIndex index, bool there, U32 chance ) {
    auto const keys = sw.table<CounterHwKeyMapTable>( "hardware/kora/tunnel/counterkeyinfo" );
-   for( U32 fap = 0; fap != sw.status()->maxFapsInSystem(); ++fap )
-      keys->entryIs( { { number, fap }, index } );
-}
-
-void tunnelGoes( Switch & sw, U32 number, CounterIndex index, U32 chance ) {
-   inEitherOrder(
-      sw, chance,
-      [ & ] {
-         auto const keys = sw.table<CounterHwKeyMapTable>( "hardware/kora/tunnel/counterkeyinfo" );
-         for( U32 fap = 0; fap != sw.status()->maxFapsInSystem(); ++fap )
+   auto const active = sw.table<CounterKeyTable>( "hardware/counter/tunnel/activecounterkeys" );
+   auto const keysAre = [ & ] {
+      for( U32 fap = 0; fap != sw.status()->maxFapsInSystem(); ++fap )
+         if( there )
+            keys->entryIs( { { number, fap }, index } );
+         else
             keys->entryDel( { number, fap } );
-      },
-      [ & ] { sw.table<CounterKeyTable>( "hardware/counter/tunnel/activecounterkeys" )->counterKeyDel( index ); } );
+   };
+   if( there ) {
+      active->counterKeyIs( { index } );
+      keysAre();
+   } else
+      inEitherOrder( sw, chance, keysAre, [ & ] { active->counterKeyDel( index ); } );
 }
 
 } // namespace
 
 void EgressTunnels::configure( Vek::String const & tunnel, bool there ) {
-   CounterIndex const index = std::stoul( tunnel.substr( 7 ) );
-   if( there )
-      tunnelIsThere( switch_, numberOf( tunnel ), index );
-   else
-      tunnelGoes( switch_, numberOf( tunnel ), index, below( 4 ) );
+   tunnelIs( switch_, numberOf( tunnel ), std::stoul( tunnel.substr( 7 ) ), there, there ? 0 : below( 4 ) );
 }
 
 // ---- Policies ----
@@ -56,13 +51,13 @@ void Policies::configure( Vek::String const & policy, bool there ) {
       for( U32 const core : { 0, 1 } ) {
          selection->policyIdForTunnelIs( tunnels[ core ], id );
          policies->policyKeyIs( { tunnels[ core ], key } );
-         tunnelIsThere( switch_, *address( policy, 0, 0, core ), tunnels[ core ].value() );
+         tunnelIs( switch_, *address( policy, 0, 0, core ), tunnels[ core ].value(), true, 0 );
       }
       return;
    }
    auto const tunnelsGo = [ & ] {
       for( U32 const core : { 0, 1 } ) {
-         tunnelGoes( switch_, *address( policy, 0, 0, core ), tunnels[ core ].value(), below( 4 ) );
+         tunnelIs( switch_, *address( policy, 0, 0, core ), tunnels[ core ].value(), false, below( 4 ) );
          selection->policyIdForTunnelDel( tunnels[ core ] );
          policies->policyKeyDel( tunnels[ core ] );
       }
@@ -115,10 +110,7 @@ void GreTunnels::configure( Vek::String const & tunnel, bool there ) {
       keys->greTunnelIntfCounterHwKeyMapEntryDel( key );
    CounterIndex const index =
       TunnelId::convertToTunnelValue( Tunnel::TunnelTable::greTunnelIntf_, std::stoul( tunnel.substr( 6 ) ) );
-   if( there )
-      tunnelIsThere( switch_, numberOf( tunnel ), index );
-   else
-      tunnelGoes( switch_, numberOf( tunnel ), index, below( 4 ) );
+   tunnelIs( switch_, numberOf( tunnel ), index, there, there ? 0 : below( 4 ) );
    switch_.entity<Interface::TunnelIntfConfigDir>( "interface/config/tunnel/intf" )
       ->intfConfigIs( tunnel, there ? Vek::make<Interface::EthPhyIntfConfig>() : nullptr );
    switch_.entity<Interface::TunnelIntfStatusDir>( "interface/status/tunnel/intf" )
