@@ -2,7 +2,6 @@
 // Counts of the FAPs that lie in shared memory, beside those of the features.
 
 #include "flexcounters/CounterTableMounter.h"
-#include "flexcounters/FlexCounters.h"
 #include "kora/Ids.h"
 
 namespace Hardware::Kora {
@@ -26,10 +25,8 @@ struct MaxQueueSizeCounterEntry { // the last maximum reported
 struct MaxQueueSizeCounterTable : Vek::Entity {
    PLINX_MAP( MaxQueueSizeCounterKey, MaxQueueSizeCounterEntry, entry );
 
-   static auto tableMounter( Vek::Ptr<Keldo::EntityManager const> const & entities ) {
-      return Uxo::FlexCounter::CounterTableMounter<MaxQueueSizeCounterTable>(
-         entities, FlexCounters::MaxQueueSize_, Uxo::FlexCounter::allFaps, false, { "entry", 256 } );
-   }
+   static Uxo::FlexCounter::CounterTableMounter<MaxQueueSizeCounterTable> tableMounter(
+      Vek::Ptr<Keldo::EntityManager const> const & entities );
 };
 
 struct IngressBwCounter {

@@ -48,8 +48,10 @@ struct BoundedMplsLabelStack {
    std::array<U32, 12> label{}; // outermost first
 
    void trim() { // to the labels that count
-      for( std::size_t i = labels; i < label.size(); ++i )
-         label[ i ] = 0;
+#pragma GCC unroll 12
+      for( U32 i = 0; i != label.size(); ++i )
+         if( label[ i ] && i >= labels ) // hardly ever; to write there would hold up who reads the whole stack next
+            label[ i ] = 0;
    }
 
    VEK_VALUE( BoundedMplsLabelStack, labels, label );

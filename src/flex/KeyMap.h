@@ -61,6 +61,8 @@ class KeyMap {
                                                                                                 : nullptr;
    }
 
+   bool isEmpty() const { return !table_ || !table_->entry().size(); } // no question for each record
+
  private:
    Vek::Ptr<Table const> const table_;
    mutable typename Table::Entry entry_; // the last one looked up

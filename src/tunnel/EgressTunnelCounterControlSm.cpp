@@ -111,8 +111,15 @@ void EgressTunnelCounterControlSm::updateCounters(
    if( !TunnelCounterKeys::isTunnelId( *index ) ) {
       FLIT( defaultFlitloggerHandle, "EgressTunnelCounterControlSm:: Invalid counterKey ", *index );
       VEK_TRACE( trace, 3, "EgressTunnelCounterControlSm:: Invalid counterKey ", *index );
-   } else if( auto const policyKey = policyKeys_.object( *index ) )
-      policyKeys_.count( policyCounters_, *policyKey, counts );
+      return;
+   }
+   if( !hasPolicies_ )
+      hasPolicies_ = !policyKeys_.isEmpty();
+   if( !*hasPolicies_ )
+      return;
+   auto const & policys = hints( fap, ~counterHwAddr ); // where no tunnel counts
+   if( auto const policyKey = policyKeys_.object( *index, policys.object ) )
+      policyKeys_.count( policyCounters_, *policyKey, counts, policys.counts );
 }
 
 // ---- Clears ----

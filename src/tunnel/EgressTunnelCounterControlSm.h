@@ -21,6 +21,7 @@ class EgressTunnelCounterControlSm : public FlexCounterControlSm {
 
    void updateCounters(
       FeatureId feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) override;
+   void countersDone() override { hasPolicies_.reset(); }
 
  private:
    using CounterIndex = FlexCounters::CounterIndex;
@@ -42,6 +43,7 @@ class EgressTunnelCounterControlSm : public FlexCounterControlSm {
    CounterPublisher<SrTePolicy::PolicyKey> policyCounters_{ Catalogue::policies, 128 };
    TunnelCounterKeys counterKeys_;
    KeyMapFollower<SrTePolicy::TunnelIdToPolicyKey> policyKeys_;
+   std::optional<bool> hasPolicies_; // any tunnel; none: to be looked up, once for many records
    Vek::Watch<SrTePolicy::PolicyKeyToIdMap const> const policyKeyToIdMap_;
    Vek::Ptr<SrTePolicy::PolicySelectionInput const> const policySelectionInput_;
    Vek::Ptr<Vxlan::VxlanHwStatusDir const> const vxlanHwStatusDir_;

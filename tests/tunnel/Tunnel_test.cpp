@@ -95,6 +95,27 @@ TEST_F( Tunnels, countWithTheirPolicies ) {
    EXPECT_EQ( policyCounts( policy ), ( Counts{ 10, 960 } ) );
 }
 
+TEST_F( Tunnels, countWithThePolicyOfTheMoment ) {
+   SrTePolicy::PolicyKey const other{ IpGenAddr::parse( "10.0.0.1" ), 200 };
+   entities->entityIs<SrTePolicy::PolicyKeyToIdMap>( "te/segmentrouting/srtepolicy/policykeyidmap" )
+      ->policyIdIs( other, 2 );
+   policies->policyKeyDel( policyTunnel );
+   EgressTunnelCounterControlSm sm( status, common );
+   auto const poll = [ & ] {
+      for( U32 const address : { 6, 5, 5 } )
+         sm.updateCounters( EgressTunnel_, 1, 0, address, 10, 1000 );
+      sm.countersDone();
+   };
+   poll();
+   EXPECT_FALSE( policyCounts( policy ) );
+   policies->policyKeyIs( { policyTunnel, policy } );
+   poll();
+   policies->policyKeyIs( { policyTunnel, other } );
+   poll();
+   EXPECT_EQ( policyCounts( policy ), ( Counts{ 20, 1920 } ) );
+   EXPECT_EQ( policyCounts( other ), ( Counts{ 20, 1920 } ) );
+}
+
 TEST_F( Tunnels, keepTheirCountsAsLongAsSomebodyNamesThem ) {
    EgressTunnelCounterControlSm sm( status, common );
    sm.updateCounters( EgressTunnel_, 0, 0, 5, 10, 1000 );
