@@ -161,7 +161,7 @@ bool Chip::countsAsOne( FlexCounters::FeatureId one, FlexCounters::FeatureId oth
 }
 
 void Chip::flush() {
-   if( gone() )
+   if( gone() || holds_ )
       return;
    for( U32 fifo = 0; fifo != fifos_.size(); ++fifo )
       for( CounterFifo & channel : fifos_ )

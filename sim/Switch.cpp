@@ -214,17 +214,6 @@ void Switch::configuredIs( FapId fap, bool there ) {
    config->pciHamIs( pciHam );
 }
 
-bool Switch::isReadable( FapId fap ) const {
-   auto const its = chip( fap );
-   if( !its || !its->hardwarePresent() )
-      return false;
-   Vek::String const name = fapName( fap ), slot = fapNameToLinecardName( name );
-   bool const isTold =
-      status_->slotInfoHas( slot ) && status_->fapNameHas( fap ) && !status_->fapRevision( fap ).isFapRevUnknown();
-   auto const cell = sliceConfig_->cellConfig( slot );
-   return isTold && cell && cell->fapConfigHas( name );
-}
-
 void Switch::reset( FapId fap ) {
    auto info = copInfo_->fapInfoDel( fap );
    auto const its = chip( fap );
@@ -366,9 +355,17 @@ Vek::Ptr<AgentBase::CAgent> const & Switch::start( AgentFactory const & factory,
       its->handleStart();
    agent_ = factory( name );
    work( [ this ] { AgentBase::start( agent_, state_, cellPath ); } );
+   if( flushesHeld_ )
+      flushesAreHeld( true );
    if( agent_ )
       run( 0 );
    return agent_;
+}
+
+void Switch::flushesAreHeld( bool held ) {
+   flushesHeld_ = held;
+   if( agent_ )
+      work( [ this ] { agent_->flushEntityLogConfig()->heldIs( flushesHeld_ ); } );
 }
 
 void Switch::stop() {

@@ -98,7 +98,6 @@ class Switch : private SchanAccel::CopPort {
    void coprocessorIs( U32 slot, bool there ); // that serves the card's chips; each card comes with one
    bool isServed( FapId fap ) const;           // by a coprocessor, and its kind is told
    void configuredIs( FapId fap, bool there ); // how the chip is reached over PCI
-   bool isReadable( FapId fap ) const;         // over PCI: there, it reports itself present, and all of it is told
    void reset( FapId fap );                    // the chip, in its place: it has forgotten all, and everybody is told
 
    // Ports. Where one is: its FAP, core and queues, under whose numbers the chips count.
@@ -134,7 +133,8 @@ class Switch : private SchanAccel::CopPort {
    Vek::Ptr<AgentBase::CAgent> const & start(
       AgentFactory const & factory, Vek::String const & name = "KoraCounters" );
    Vek::Ptr<AgentBase::CAgent> const & agent() const { return agent_; }
-   void stop(); // nobody else may hold the agent
+   void stop();                      // nobody else may hold the agent
+   void flushesAreHeld( bool held ); // what agents write stays in their process for now, and they are told so
 
    // The agent, or the next one, dies in the midst of its work, after so many steps of a kind from now on: before its
    // next access to a register, or right after its next write to the state database or to shared memory. What it has
@@ -208,6 +208,7 @@ class Switch : private SchanAccel::CopPort {
    bool started_ = false;
    U64 stepsLeft_ = never;
    Step stepKind_ = accesses;
+   bool flushesHeld_ = false;
    bool live_ = false;      // the agent is at work
    bool notItsOwn_ = false; // the next write
    Root::Files leftBehind_;

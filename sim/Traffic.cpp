@@ -294,8 +294,10 @@ void FlexTraffic::handleEnabled( FeatureId feature ) {
 // is still on, people see it in the end.
 FlexTraffic::Ledger FlexTraffic::tooLate() const {
    Ledger late;
+   auto const polls =
+      switch_.entity<Hardware::Kora::CounterEnginePollStatus>( "hardware/kora/system/counter/pollStatus" );
    for( auto const & [ fap, chip ] : switch_.chips() ) {
-      if( switch_.isReadable( fap ) )
+      if( !polls->absentFapHas( fap ) )
          continue;
       std::set<FeatureId> shared;
       Vek::String const name = switch_.fapName( fap );

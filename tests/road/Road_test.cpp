@@ -513,6 +513,28 @@ struct RandomLife : testing::TestWithParam<U32>, Road {
       return life + ")";
    }
 
+   Vek::String slow() { // a chip writes its records late, or others hear late of what the agent does
+      bool const ofChip = !cards.empty() && below( 2 );
+      Sim::FapId const fap = ofChip ? sw.card( someSlot() ).fap() : Sim::FapId();
+      auto const holds = [ & ]( bool its ) {
+         if( ofChip )
+            sw.chip( fap )->holdsIs( its );
+         else
+            sw.flushesAreHeld( its );
+      };
+      Vek::String life = ofChip ? Vek::format( "(slow %u", fap ) : "(held";
+      for( U32 changes = below( 4 ); changes; --changes ) {
+         holds( true );
+         for( Sim::Traffic * const its : sw.traffic() )
+            its->send( below( 10 ) );
+         life += " " + ( ofChip || below( 5 ) ? traffic() : restart() );
+         sw.run( 0.1 * below( ofChip ? 10 : 100 ) );
+         holds( false );
+         forward( 0.1 * below( 20 ) );
+      }
+      return life + ")";
+   }
+
    Vek::String traffic() { return someTraffic().change(); }
 
    Vek::String restart() { // after a kill or an end in order, and the next one may be killed, too
@@ -589,6 +611,11 @@ TEST_P( RandomLife, bridgesTheAbsenceOfCoprocessors ) {
 
 TEST_P( RandomLife, goesOnWhileChipsAreToldAnew ) {
    play( { &RandomLife::card, &RandomLife::anew, &RandomLife::anew, &RandomLife::traffic } );
+}
+
+// Engines that change hands take with them what they had counted, however long that takes.
+TEST_P( RandomLife, waitsForFlushes ) {
+   play( { &RandomLife::card, &RandomLife::slow, &RandomLife::slow, &RandomLife::traffic } );
 }
 
 INSTANTIATE_TEST_SUITE_P( Seeds, RandomLife, seeds( 25 ) );
