@@ -175,6 +175,7 @@ void Ports::handleGone() {
 }
 
 void Ports::handlePortMap() {
+   Busy const busy;
    Status const & status = *switch_.status();
    std::erase_if( ports_, [ & ]( auto const & port ) { return !status.systemPhyPortIdHas( port.first ); } );
    for( auto const & [ intf, id ] : status.systemPhyPortId() ) {

@@ -223,6 +223,7 @@ void Queues::handleSeen( Shown const & seen ) {
 // ---- Ports, classes and port-channels ----
 
 void Queues::handleMaps() {
+   Busy const busy;
    if( switch_.agent() && status_->portMapValid() && tmMapping_->tmMapValid() ) // else the next one finds out
       followMaps();
 }

@@ -1,5 +1,5 @@
 #pragma once
-// The keys of a collection that were told since somebody asked last. It is for maps that others change piece by piece and
+// The keys of collections that were told since somebody asked last. It is for maps that others change piece by piece and
 // that may be read only once they are valid again: then only what has changed needs a look.
 
 #include "vek/Entity.h"
@@ -14,12 +14,14 @@ class ChangedKeys {
  public:
    using Keys = std::unordered_set<Key>;
 
-   template<class T>
-   ChangedKeys( Ptr<T const> const & entity, Attr<Key> attribute )
-      : watch_(
-         entity, this, { { attribute, &ChangedKeys::handleNotice }, { attribute, &ChangedKeys::handleKey } } ) {}
+   // Of one collection, or of several that have their keys in common.
+   template<class T, class... More>
+   ChangedKeys( Ptr<T const> const & entity, Attr<Key> attribute, More... more )
+      : watch_( entity, this,
+         { { attribute, &ChangedKeys::handleNotice }, { more, &ChangedKeys::handleNotice }...,
+            { attribute, &ChangedKeys::handleKey }, { more, &ChangedKeys::handleKey }... } ) {}
 
-   // None: any may have changed. Nobody has asked yet, or the collection was emptied.
+   // None: any may have changed. Nobody has asked yet, or a collection was emptied.
    std::optional<Keys> take() {
       bool const all = std::exchange( keyless_, 0 );
       Keys keys = std::exchange( keys_, {} );

@@ -32,7 +32,7 @@ CounterInterfaceSm::CounterInterfaceSm( CounterInterfaceInputs const & inputs )
            { Status::coreMapAttr, &CounterInterfaceSm::handlePortPlaced<"handleCoreMap"> },
            { Status::outTmPortAttr, &CounterInterfaceSm::handlePortPlaced<"handleOutTmPort"> },
            { Status::numQPairsAttr, &CounterInterfaceSm::handlePortPlaced<"handleNumQPairs"> },
-           { Status::portMapValidAttr, &CounterInterfaceSm::doAttemptAll } } ),
+           { Status::portMapValidAttr, &CounterInterfaceSm::doAttemptChanged } } ),
      tmMapping_( in_.tmMapping, this,
         { { TmMapping::portTmMapAttr, &CounterInterfaceSm::handlePortTmMap },
            { TmMapping::tmMapVersionNumberAttr, &CounterInterfaceSm::handleTmMapVersionNumber } } ),
@@ -196,7 +196,7 @@ void CounterInterfaceSm::handleTmMapVersionNumber() {
    VEK_TRACE( intfTrace, 8, "CounterInterfaceSm::handleTmMapVersionNumber  tmMapVersionNumber( ",
       in_.tmMapping->tmMapVersionNumber(), " )" );
    FLIT( intfFlitlog, "handleTmMapVersionNumber tmMapVersionNumber: ", in_.tmMapping->tmMapVersionNumber() );
-   doAttemptAll();
+   doAttemptChanged();
 }
 
 void CounterInterfaceSm::handleOperationalMode() {
@@ -204,6 +204,17 @@ void CounterInterfaceSm::handleOperationalMode() {
       in_.uxoHwConfig->operationalMode(), " )" );
    FLIT( intfFlitlog, "handleOperationalMode operationalMode: ", in_.uxoHwConfig->operationalMode() );
    doAttemptAll();
+}
+
+// Those that had to wait until the maps are valid.
+void CounterInterfaceSm::doAttemptChanged() {
+   if( !in_.tmMapping->tmMapValid() || !in_.koraStatus->portMapValid() )
+      return;
+   if( auto const changed = changedIntfs_.take() )
+      for( IntfId const & intfId : *changed )
+         doAttemptSetFapAndSerdes( intfId );
+   else
+      doAttemptAll();
 }
 
 void CounterInterfaceSm::doAttemptAll() {
@@ -279,7 +290,11 @@ void CounterInterfaceSm::doAttemptSetFapAndSerdes( IntfId const & intfId ) {
    VEK_TRACE( intfTrace, 8, "CounterInterfaceSm::doAttemptSetFapAndSerdes intfId( ", intfId, " ) tmMapValid( ",
       in_.tmMapping->tmMapValid(), " )" );
    auto const sm = counterDirSm( intfId );
-   if( !in_.tmMapping->tmMapValid() || !in_.koraStatus->portMapValid() || !sm )
+   if( !in_.tmMapping->tmMapValid() || !in_.koraStatus->portMapValid() ) {
+      changedIntfs_.add( intfId ); // once they are
+      return;
+   }
+   if( !sm )
       return;
    LocalIntfCounterDir & licd = sm->licd();
    auto const [ placement, reason ] =

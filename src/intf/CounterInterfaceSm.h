@@ -10,6 +10,7 @@
 //    and no batch begins before the one before has been counted.
 
 #include "agent/RegisterPollSm.h"
+#include "engine/ChangedIntfs.h"
 #include "flitlogger/Flitlogger.h"
 #include "intf/InterfaceCountersStatTrackers.h"
 #include "intf/IntfDiscardCountersAccessor.h"
@@ -100,6 +101,7 @@ class CounterInterfaceSm : public RegisterPollSm {
    void handleOperationalMode();
    void doAttemptSetFapAndSerdes( Nelto::IntfId const & intfId );
    void doAttemptAll();
+   void doAttemptChanged();
    void handleFapInfo( U32 fapId );
    U32 nextCounterDirGenId( U32 currentGenId );
    void doProcessCompletedCmds();
@@ -118,6 +120,7 @@ class CounterInterfaceSm : public RegisterPollSm {
    CounterDirSm counterDirSm_;
    std::map<U32, Uxo::Counters::FapInfo> faps_; // as they were last seen
    U32 lastCounterDirGenId_ = 0;
+   ChangedIntfs changedIntfs_{ in_.koraStatus, in_.tmMapping };
    Uxo::Counters::FlowTrendMonitor::FlowTrendEntry ucastPkts_; // of the poll under way
    Vek::Ptr<InterfaceCountersStatTrackers> statTrackers_;
    Vek::Watch<Uxo::Counters::CliConfig const> const config_;

@@ -44,8 +44,9 @@ IntfAclDropCountersSm::IntfAclDropCountersSm( Vek::Ptr<AllEthPhyIntfStatusDir co
      aclDropConfig_( aclDropConfig ),
      intfStatusDir_( intfStatusDir, this,
         { { AllEthPhyIntfStatusDir::intfStatusAttr, &IntfAclDropCountersSm::handleIntfStatus } } ),
+     moved_( platformHelper->counterAccessor()->koraStatus(), platformHelper->counterAccessor()->tmMapping() ),
      koraStatus_( platformHelper->counterAccessor()->koraStatus(), this,
-        { { Status::portMapValidAttr, &IntfAclDropCountersSm::handlePortMap },
+        { { Status::portMapValidAttr, &IntfAclDropCountersSm::handlePortMapValid },
            { Status::portMapVersionNumberAttr, &IntfAclDropCountersSm::handlePortMap } } ) {
    VEK_TRACE( trace, 0, "IntfAclDropCountersSm::handleInitialized" );
    for( auto const & [ intfId, counted ] : aclDropConfig->intf() )
@@ -73,11 +74,27 @@ void IntfAclDropCountersSm::handleIntfStatus( IntfId intfId ) {
       VEK_TRACE( trace, 6, " Adding Plinx entry acldrop for ", intfId );
       intfAclDropCountersDir_->counterIs( { intfId } );
    }
+   moved_.add( intfId ); // others may be at work on its port
    uxoIntfAclDropCountersSmIs( intfId, Vek::activityManager().clock(), intfAclDropCountersDir_, platformHelper_ );
 }
 
-// Ports are about to move or have just done so: they count where they were up to now, and where they are from now on.
+// Ports are about to move: they count where they were up to now.
+void IntfAclDropCountersSm::handlePortMapValid() {
+   if( !koraStatus_->portMapValid() )
+      updateAll();
+}
+
+// And where they are from now on.
 void IntfAclDropCountersSm::handlePortMap() {
+   if( auto const moved = moved_.take() ) {
+      for( IntfId const & intfId : *moved )
+         if( auto const & its = uxoIntfAclDropCountersSm( intfId ) )
+            its->update();
+   } else
+      updateAll();
+}
+
+void IntfAclDropCountersSm::updateAll() {
    for( auto const & [ intfId, its ] : uxoIntfAclDropCountersSm() )
       its->update();
 }

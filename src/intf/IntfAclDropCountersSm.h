@@ -2,6 +2,7 @@
 // Packets that access lists deny, by the Ethernet port that they came in at, in a shared table. The entry of a port that
 // goes stays, and goes on counting when the port comes back.
 
+#include "engine/ChangedIntfs.h"
 #include "interface/Interfaces.h"
 #include "queue/CounterEngineAccessor.h"
 #include "uxo/DropMonitors.h"
@@ -39,12 +40,15 @@ class IntfAclDropCountersSm : public Vek::Entity {
 
  private:
    void handleIntfStatus( Nelto::IntfId intfId );
+   void handlePortMapValid();
    void handlePortMap();
+   void updateAll();
 
    Vek::Ptr<AllDropCounterDir> const intfAclDropCountersDir_;
    Vek::Ptr<IntfAclDropCountersHelper> const platformHelper_;
    Vek::Ptr<Interface::AclDropConfig> const aclDropConfig_;
    Vek::Watch<AllEthPhyIntfStatusDir const> const intfStatusDir_;
+   ChangedIntfs moved_;
    Vek::Watch<Hardware::Kora::Status const> const koraStatus_;
 };
 

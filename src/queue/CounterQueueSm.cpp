@@ -29,6 +29,7 @@ CounterQueueSm::CounterQueueSm( Vek::Ptr<Status const> const & koraStatus,
    : voqStatus_( voqStatus ),
      counterAccessor_( counterAccessor ),
      internalDropSm_( internalDropSm ),
+     changedIntfs_( koraStatus, tmMapping ),
      koraStatus_( koraStatus, this,
         { { Status::fapNameAttr, &CounterQueueSm::tellDrops },
            { Status::portMapVersionNumberAttr, &CounterQueueSm::handleSubIntfTmMappings },
@@ -214,13 +215,23 @@ void CounterQueueSm::handleSubIntfTmMappings() {
       VEK_TRACE( agentTrace, 4, " tmMapValid: ", false );
       return;
    }
-   for( auto const & [ intfId, time ] : voqStatus_->subIntfHandledGenIdTime() )
-      if( tmMapping_->portTmMap( koraStatus_->systemPhyPortId( intfId ) ).intfId != intfId )
-         voqStatus_->subIntfHandledGenIdTimeDel( intfId );
+   auto changed = changedIntfs_.take();
+   if( !changed ) {
+      changed.emplace();
+      for( auto const & [ intfId, time ] : voqStatus_->subIntfHandledGenIdTime() )
+         changed->insert( intfId );
+      for( auto const & [ port, its ] : tmMapping_->portTmMap() )
+         if( its.subIntf )
+            changed->insert( its.intfId );
+   }
    std::vector<SystemPhyPortId> ports;
-   for( auto const & [ port, its ] : tmMapping_->portTmMap() )
-      if( its.subIntf )
+   for( IntfId const & intfId : *changed ) {
+      SystemPhyPortId const port = koraStatus_->systemPhyPortId( intfId );
+      if( KoraTm::PortTmMap const & its = tmMapping_->portTmMap( port ); its.intfId != intfId )
+         voqStatus_->subIntfHandledGenIdTimeDel( intfId );
+      else if( its.subIntf )
          ports.push_back( port );
+   }
    clearNewSubIntfs( ports );
 }
 

@@ -9,6 +9,7 @@
 //
 // What was handled stands in the state database, so a new agent does only what is left.
 
+#include "engine/ChangedIntfs.h"
 #include "interface/Interfaces.h"
 #include "kora/Config.h"
 #include "koracounters/ClearCounters.h"
@@ -63,6 +64,7 @@ class CounterQueueSm : public Vek::Entity {
    Vek::Ptr<CounterEngineAccessor> const counterAccessor_;
    Vek::Ptr<InternalDropSm> const internalDropSm_;
    Vek::Seconds lastDropPass_ = 0;
+   ChangedIntfs changedIntfs_;
    Vek::Watch<Status const> const koraStatus_;
    Vek::Watch<KoraTm::TmMapping const> const tmMapping_;
    Vek::Watch<ClearCountersRequest const> const clearCountersRequest_;
