@@ -16,6 +16,7 @@ ValidFapSm::ValidFapSm( Vek::Ptr<Uxo::Counters::FapInfoDir> const & dir, Vek::Pt
    : fapInfoDir_( dir ),
      koraStatus_( status, this,
         { { Status::fapRevisionAttr, &ValidFapSm::handleFapRevision },
+           { Status::slotInfoAttr, &ValidFapSm::handlePortMapVersion },
            { Status::portMapVersionNumberAttr, &ValidFapSm::handlePortMapVersion } } ),
      validCop_( cops, this, { { ValidCop::fapmaskAttr, &ValidFapSm::handleValidCop } } ),
      chips_( chips, this, { { CoprocessorAssociatedInfo::fapInfoAttr, &ValidFapSm::doSetValidFap } } ) {

@@ -38,8 +38,9 @@ SpecialStatusPopulateSm::SpecialStatusPopulateSm( Vek::Ptr<FapInfoDir const> con
      ipsecEngineDebugCounter_( ipsecEngineDebugCounter ),
      ireEventorCounterTable_( ireEventorCounterTable ),
      fapIngressBwCounters_( fapIngressBwCounters ),
-     koraStatus_(
-        koraStatus, this, { { Status::portMapVersionNumberAttr, &SpecialStatusPopulateSm::forgetGoneChips } } ),
+     koraStatus_( koraStatus, this,
+        { { Status::slotInfoAttr, &SpecialStatusPopulateSm::forgetGoneChips },
+           { Status::portMapVersionNumberAttr, &SpecialStatusPopulateSm::forgetGoneChips } } ),
      status_( status, this,
         { { Uxo::Counters::Status::mactCamEntriesCountAttr, &SpecialStatusPopulateSm::handleMactCamEntries } } ),
      fapInfoDir_( fapInfoDir, this, &SpecialStatusPopulateSm::handleFapInfo ) {

@@ -19,8 +19,9 @@ MaxQueueSizeCounterControlSm::MaxQueueSizeCounterControlSm(
    Vek::Ptr<FlexCounterCommonSmInfo> const & common )
    : FlexCounterControlSm( status, common ),
      koraStatus_( common->koraStatus(), this,
-        { { Hardware::Kora::Status::portMapVersionNumberAttr,
-           &MaxQueueSizeCounterControlSm::handlePortMapVersion } } ) {
+        { { Hardware::Kora::Status::slotInfoAttr, &MaxQueueSizeCounterControlSm::handlePortMapVersion },
+           { Hardware::Kora::Status::portMapVersionNumberAttr,
+              &MaxQueueSizeCounterControlSm::handlePortMapVersion } } ) {
    VEK_TRACE( trace, 1, "MaxQueueSizeCounterControlSm::", "handleInitialized" );
    handleInitialized( features );
 }

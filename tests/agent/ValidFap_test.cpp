@@ -142,6 +142,10 @@ TEST_F( ValidFapTest, followsTheCard ) {
    status->slotInfoIs( "Linecard3", slot );
    status->portMapVersionNumberInc( 1 );
    EXPECT_EQ( usable(), Faps{} );
+   slot.slotState = Hardware::Kora::slotStateInitialized_;
+   slot.cardGenIdTime = Vek::System::currentTime();
+   status->slotInfoIs( "Linecard3", slot );
+   EXPECT_EQ( usable(), Faps{ 6 } ) << "its ports have been mapped before";
 }
 
 TEST_F( ValidFapTest, waitsForAPortMapThatIsBeingRebuilt ) {

@@ -326,6 +326,10 @@ TEST_F( DebugCounters, showTheirSumsAsLongAsTheCardIsThere ) {
    EXPECT_FALSE( marks() || isFull() );
    sw.pull( 3 );
    EXPECT_FALSE( sampled() );
+   auto slot = chips->slotInfo( "Linecard4" );
+   slot.slotState = Hardware::Kora::slotStateAbsent_;
+   chips->slotInfoIs( "Linecard4", slot ); // after its ports
+   EXPECT_FALSE( sw.entity<Qos::HwCounter>( "qos/hardware/counter" )->sliceHwCounterHas( "Linecard4" ) );
 }
 
 // Whoever clears them means all of them, also those of a chip that can't be asked just then.

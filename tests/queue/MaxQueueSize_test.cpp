@@ -72,4 +72,6 @@ TEST( MaxQueueSize, isShownAsLongAsTheChipIsThere ) {
    cardIs( 4, false );
    sm = make<MaxQueueSizeCounterControlSm>( engines, common );
    EXPECT_EQ( shown(), ( std::map<U32, U32>{ { 5, 5 } } ) );
+   cardIs( 5, false ); // after its ports
+   EXPECT_EQ( shown(), ( std::map<U32, U32>() ) );
 }

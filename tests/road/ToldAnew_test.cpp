@@ -152,4 +152,57 @@ TEST_P( ChipToldAnew, keepsItsCounts ) {
 
 INSTANTIATE_TEST_SUITE_P( Restart, ChipToldAnew, testing::Bool() );
 
+// Whether there is a card in its slot is told after all else has been, and the port map doesn't change any more.
+struct SlotStateToldLast : Vek::Entity {
+   using Status = Hardware::Kora::Status;
+
+   SlotStateToldLast( Vek::Ptr<Status> const & status, Vek::String slot )
+      : slot( std::move( slot ) ),
+        status( status, this, { { Status::slotInfoAttr, &SlotStateToldLast::handleSlotInfo } } ) {}
+
+   void handleSlotInfo() {
+      auto info = status->slotInfo( slot );
+      if( !former || info.slotState == *former )
+         return;
+      now = std::exchange( info.slotState, *former );
+      status->slotInfoIs( slot, info );
+   }
+
+   void during( std::function<void()> const & change ) {
+      former = now = status->slotInfo( slot ).slotState;
+      change();
+      former.reset();
+      auto info = status->slotInfo( slot );
+      info.slotState = now;
+      status->slotInfoIs( slot, info );
+   }
+
+   Vek::String const slot;
+   std::optional<Hardware::Kora::SlotState> former;
+   Hardware::Kora::SlotState now;
+   Vek::Watch<Status> const status;
+};
+
+TEST( SlotStateToldLast, costsNoCountsAndKeepsNone ) {
+   Road road( 1 );
+   auto const slot = Vek::make<SlotStateToldLast>( road.sw.status(), "Linecard2" );
+   road.sw.supports( Sim::QumranAxB0 );
+   road.sw.card( 3, Sim::Jericho2B0 ).ports( 2 );
+   for( Sim::Traffic * const its : road.sw.traffic() ) {
+      its->addSome();
+      its->countingIs( true );
+   }
+   road.start();
+   for( auto const revision : { Sim::Jericho2B0, Sim::QumranAxB0, Sim::Jericho2B0 } ) {
+      SCOPED_TRACE( revision.majorRev );
+      slot->during( [ & ] { road.sw.card( 2, revision ).ports( 2 ); } );
+      road.forward( 10 );
+      road.check();
+      road.sw.change( [] {} ); // another card's ports
+      road.check();
+      slot->during( [ & ] { road.sw.pull( 2 ); } );
+      road.check();
+   }
+}
+
 } // namespace

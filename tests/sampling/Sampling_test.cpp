@@ -563,6 +563,18 @@ TEST_F( Accelerator, countsAChipWhoseNameIsToldAfterItBegan ) {
    EXPECT_EQ( shown()[ 0 ], 100 );
 }
 
+TEST_F( Accelerator, countsOnACardThatIsReadyLast ) {
+   koraStatus->maxFapsPerSlotIs( 1 );
+   Hardware::Kora::SlotInfo slot;
+   slot.firstFapId = 1;
+   koraStatus->slotInfoIs( "Linecard3", slot );
+   SflowAccelCounterControlSm sm( status, common, eventors );
+   slot.slotState = Hardware::Kora::slotStateInitialized_;
+   koraStatus->slotInfoIs( "Linecard3", slot );
+   sm.updateCounters( SflowAccel_, 1, 0, 7, 100, 0 );
+   EXPECT_EQ( shown()[ 0 ], 100 );
+}
+
 TEST( IreEventorCounters, countWhatTheirWriterDoes ) {
    U64 const & written = Vimba::writer( "ireEventorCounterIs" );
    U64 const & removed = Vimba::writer( "ireEventorCounterDel" );
