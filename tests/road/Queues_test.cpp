@@ -122,9 +122,25 @@ struct QueueRoad : testing::TestWithParam<U32> {
       bool const logged = below( 2 );
       U64 const packets = 1 + below( 100 );
       U32 const voq = sw.port( logged ? "CoppSystemAclLog" : "AclDropPerPort" ).baseVoq + port.fapPortId % 64;
-      if( sw.count(
-             FlexCounters::IngressVoq_, port.fapId, port.coreId, 2 * voq + !logged, { packets, 64 * packets } ) )
+      if( auto const at = sw.count(
+             FlexCounters::IngressVoq_, port.fapId, port.coreId, 2 * voq + !logged, { packets, 64 * packets } ) ) {
          denied[ port.intfId ] += packets;
+         deniedAt[ { port.fapId, *at } ] = port.intfId;
+      }
+   }
+
+   // An agent that was killed may have taken along some of them, as Queues::handleSeen() knows of its own.
+   void handleKilled() {
+      for( auto const & [ place, intf ] : deniedAt )
+         if( auto const chip = sw.chip( place.first ) )
+            if( auto const inHand = sw.inHand( *chip ); inHand.contains( place.second ) )
+               deniedInHand[ intf ] += inHand.at( place.second ).packets;
+   }
+
+   void handleSeen( ShownIntfs const & seen ) {
+      for( auto const & [ intf, inHand ] : std::exchange( deniedInHand, {} ) )
+         if( auto const its = seen.find( intf ); its != seen.end() && denied[ intf ] - its->second.denied <= inHand )
+            denied[ intf ] = its->second.denied;
    }
 
    ShownIntfs expectedIntfs() {
@@ -146,10 +162,13 @@ struct QueueRoad : testing::TestWithParam<U32> {
          if( below( 3 ) )
             sw.killAfter( below( below( 2 ) ? 100 : 5000 ), sw.writes );
          start();
+         if( !sw.agent() )
+            handleKilled();
          sw.killAfter( sw.never );
       }
       sw.run( Sim::Traffic::quiet );
       queues.handleSeen( reader.read() ); // without what dead agents have taken along
+      handleSeen( intfReader.read( queues.ports() ) );
       EXPECT_EQ( intfReader.read( queues.ports() ), expectedIntfs() ) << event;
       EXPECT_EQ( reader.read(), queues.shown() ) << event;
       std::vector<IntfId> intfs = queues.ports();
@@ -167,7 +186,8 @@ struct QueueRoad : testing::TestWithParam<U32> {
    QueueReader reader{ Mem::root() };
    IntfReader intfReader;
    Accessor const accessor{ sw };
-   std::map<IntfId, U64> denied;
+   std::map<IntfId, U64> denied, deniedInHand;
+   std::map<std::pair<Hardware::Kora::FapId, Sim::CountedAt>, IntfId> deniedAt;
    std::minstd_rand random;
 };
 
