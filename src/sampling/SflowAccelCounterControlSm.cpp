@@ -141,7 +141,7 @@ void SflowAccelCounterControlSm::handleIntf( IntfId const & intfId ) {
    if( auto const known = lastReadTable_->entry().lookup( key ) )
       its = *known;
    else if( auto const former = formerlyRead_.find( key ); former != formerlyRead_.end()
-            && former->second.first.genId == its.genId && former->second.second == program( fap ) )
+            && ( !its.genId || former->second.first.genId == its.genId ) && former->second.second == program( fap ) )
       its = former->second.first;
    its.intfId = intfId;
    lastReadTable_->entryIs( its );
@@ -150,7 +150,7 @@ void SflowAccelCounterControlSm::handleIntf( IntfId const & intfId ) {
 
 // By which the chip takes samples. While nobody can program it, it goes on when the feature is switched off.
 Hardware::Kora::CrpsSourceAllocationInfoPtr SflowAccelCounterControlSm::program( FapId fap ) const {
-   Vek::String const name = chips_->fapInfo( fap ).fapName;
+   Vek::String const name = chips_->fapInfoHas( fap ) ? chips_->fapInfo( fap ).fapName : koraStatus_->fapName( fap );
    auto const slot = programs_->entity<Hardware::Kora::CounterEngineStatusDir const>(
       Hardware::Kora::fapNameToLinecardName( name ) );
    if( auto const chip = slot ? slot->counterEngineStatus( name ) : nullptr )

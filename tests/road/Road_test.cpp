@@ -302,17 +302,25 @@ TEST( Absence, duringAPollDelaysTheBytesOfCores ) {
 
 // Nobody can program a chip, or read it, while its samples are switched off and on. Others begin anew meanwhile.
 TEST( Absence, whileSamplesAreSwitchedMakesUpNone ) {
-   for( bool const isProgrammable : { false, true } )
+   for( U32 const way : { 0, 1, 2 } )
       for( U32 const seconds : { 1, 10 } ) {
-         SCOPED_TRACE( Vek::format( "programmable %d, %u s", isProgrammable, seconds ) );
+         SCOPED_TRACE( Vek::format( "way %u, %u s", way, seconds ) );
          Road road( 1 );
          for( U32 const slot : { 2, 3 } )
             road.sw.card( slot, Sim::Jericho2B0 ).ports( 2 );
-         auto const there = [ & ]( bool its ) {
-            if( isProgrammable )
-               road.sw.card( 3 ).chip()->hardwarePresentIs( its );
-            else
+         auto const chips = road.sw.entity<Hardware::Kora::CoprocessorAssociatedInfo>(
+            "hardware/kora/system/status/coprocessorInfo" );
+         auto const there = [ &, info = chips->fapInfo( road.sw.card( 3 ).fap() ) ]( bool its ) {
+            switch( way ) {
+            case 0:
                road.sw.coprocessorIs( 3, its );
+               break;
+            case 1:
+               road.sw.card( 3 ).chip()->hardwarePresentIs( its );
+               break;
+            default: // it is told anew
+               its ? chips->fapInfoIs( info ) : void( chips->fapInfoDel( info.fapId ) );
+            }
          };
          road.everything.accelerator.countingIs( true );
          road.start();
