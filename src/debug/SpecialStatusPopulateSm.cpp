@@ -39,7 +39,8 @@ SpecialStatusPopulateSm::SpecialStatusPopulateSm( Vek::Ptr<FapInfoDir const> con
      ireEventorCounterTable_( ireEventorCounterTable ),
      fapIngressBwCounters_( fapIngressBwCounters ),
      koraStatus_( koraStatus, this,
-        { { Status::slotInfoAttr, &SpecialStatusPopulateSm::forgetGoneChips },
+        { { Status::fapNameAttr, &SpecialStatusPopulateSm::handleFapInfo },
+           { Status::slotInfoAttr, &SpecialStatusPopulateSm::forgetGoneChips },
            { Status::portMapVersionNumberAttr, &SpecialStatusPopulateSm::forgetGoneChips } } ),
      status_( status, this,
         { { Uxo::Counters::Status::mactCamEntriesCountAttr, &SpecialStatusPopulateSm::handleMactCamEntries } } ),
@@ -147,6 +148,8 @@ void SpecialStatusPopulateSm::forgetCardOfAnotherFamily( U32 fapId ) {
    FapRevMajor const major = koraStatus_->fapRevision( fapId ).majorRev;
    if( !isTold( mactCamEntries_, major ) )
       status_->mactCamEntriesCountDel( fapId );
+   if( !isTold( ecnMarks_, major ) )
+      ecnCounterIs( fapId, 0, Vek::System::currentTime() );
    if( !isTold( ipsecInput_, major ) && ipsecEngineDebugCounter_ )
       ipsecEngineDebugCounter_->ipsecEngineCounterDel( fapId );
    if( !isTold( ireEventor_, major ) )

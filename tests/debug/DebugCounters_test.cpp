@@ -332,6 +332,29 @@ TEST_F( DebugCounters, showTheirSumsAsLongAsTheCardIsThere ) {
    EXPECT_FALSE( sw.entity<Qos::HwCounter>( "qos/hardware/counter" )->sliceHwCounterHas( "Linecard4" ) );
 }
 
+// Another card comes while there is no agent, and its chip is named last. It doesn't count any marks.
+TEST_F( DebugCounters, ofMarksGoWithTheirCardBeforeTheNextOneHasAName ) {
+   sw.supports( FapRevision::fapRevJericho2B0() );
+   start( FapRevision::fapRevQumranAxA0() );
+   registerIs( "Ddp0DdpMlmCounters", { 0x04030201 } );
+   poll( 3 );
+   auto const marks = [ & ] {
+      return sw.entity<Qos::HwCounter>( "qos/hardware/counter" )
+         ->sliceHwCounter( "Linecard0" )
+         ->perChipCount( "Fap0/0" )
+         ->ecnCount();
+   };
+   EXPECT_GT( marks(), 0 );
+   sw.stop();
+   sw.pull( 0 );
+   sw.card( 0, FapRevision::fapRevJericho2B0() );
+   Vek::String const name = sw.status()->fapNameDel( 0 );
+   sw.start( KoraCounters::agentFactory );
+   sw.status()->fapNameIs( 0, name );
+   poll( 3 );
+   EXPECT_EQ( marks(), 0 );
+}
+
 // Whoever clears them means all of them, also those of a chip that can't be asked just then.
 TEST_F( DebugCounters, areClearedAlsoOfAChipThatIsAway ) {
    constexpr char const * its = "Ecgm0MulticastDataBuffersDropCounter";
@@ -364,9 +387,8 @@ TEST( DebugCountersOfACard, goWithItWheneverTheAgentDies ) {
       counts()->doIncrement( 1, 100 );
       auto card = sw.status()->slotInfo( "Linecard0" );
       card.cardGenIdTime = sw.moment();
-      sw.status()->slotInfoIs( "Linecard0", card );
       sw.killAfter( step, sw.writes );
-      sw.live( [ & ] { sw.status()->portMapVersionNumberInc( 1 ); } );
+      sw.live( [ & ] { sw.status()->slotInfoIs( "Linecard0", card ); } );
       sw.killAfter( sw.never );
       done = bool( sw.agent() );
       if( !done )
