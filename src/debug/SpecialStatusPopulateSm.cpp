@@ -40,13 +40,15 @@ SpecialStatusPopulateSm::SpecialStatusPopulateSm( Vek::Ptr<FapInfoDir const> con
      fapIngressBwCounters_( fapIngressBwCounters ),
      koraStatus_( koraStatus, this,
         { { Status::fapNameAttr, &SpecialStatusPopulateSm::handleFapInfo },
-           { Status::slotInfoAttr, &SpecialStatusPopulateSm::forgetGoneChips },
-           { Status::portMapVersionNumberAttr, &SpecialStatusPopulateSm::forgetGoneChips } } ),
+           { Status::fapNameAttr, &SpecialStatusPopulateSm::forgetGoneChips },
+           { Status::slotInfoAttr, &SpecialStatusPopulateSm::forgetGoneChips } } ),
      status_( status, this,
         { { Uxo::Counters::Status::mactCamEntriesCountAttr, &SpecialStatusPopulateSm::handleMactCamEntries } } ),
      fapInfoDir_( fapInfoDir, this, &SpecialStatusPopulateSm::handleFapInfo ) {
    VEK_TRACE( specialTrace, 8, "SpecialStatusPopulateSm::handleInitialized" );
-   forgetGoneChips(); // they went while there was no agent
+   for( auto const & [ fapId, count ] : status->mactCamEntriesCount() )
+      handleMactCamEntries( fapId ); // the last agent may have found its table full
+   forgetGoneChips();                // they went while there was no agent
    auto const take = [ & ]( SpecialSink sink, auto const & callback ) {
       specialDebugCounters->callback[ sink ] = [ callback ]( Vek::String const &, U32 fapId, U64 sum,
                                                   Vek::Seconds time ) { callback( fapId, sum, time ); };
@@ -137,10 +139,8 @@ void SpecialStatusPopulateSm::forgetGoneChips() {
       if( hasLeft( *koraStatus_.get(), its.key.fapId ) )
          ireEventorCounterTable_->ireEventorCounterDel( its.key );
    for( auto const & [ fapId, count ] : status_->mactCamEntriesCount() )
-      if( hasLeft( *koraStatus_.get(), fapId ) ) {
-         handleMactCamEntries( fapId ); // the last agent may have found its table full
+      if( hasLeft( *koraStatus_.get(), fapId ) )
          status_->mactCamEntriesCountDel( fapId );
-      }
 }
 
 // What the chip that is there now doesn't count, nobody would ever replace.

@@ -338,21 +338,38 @@ TEST_F( DebugCounters, ofMarksGoWithTheirCardBeforeTheNextOneHasAName ) {
    start( FapRevision::fapRevQumranAxA0() );
    registerIs( "Ddp0DdpMlmCounters", { 0x04030201 } );
    poll( 3 );
-   auto const marks = [ & ] {
-      return sw.entity<Qos::HwCounter>( "qos/hardware/counter" )
-         ->sliceHwCounter( "Linecard0" )
-         ->perChipCount( "Fap0/0" )
-         ->ecnCount();
-   };
+   auto const slice = sw.entity<Qos::HwCounter>( "qos/hardware/counter" )->sliceHwCounter( "Linecard0" );
+   auto const marks = [ & ] { return slice->perChipCount( "Fap0/0" )->ecnCount(); };
    EXPECT_GT( marks(), 0 );
    sw.stop();
    sw.pull( 0 );
    sw.card( 0, FapRevision::fapRevJericho2B0() );
+   slice->perChipCountIs( "Chip0/0" ); // which nobody is called any more
    Vek::String const name = sw.status()->fapNameDel( 0 );
    sw.start( KoraCounters::agentFactory );
    sw.status()->fapNameIs( 0, name );
    poll( 3 );
    EXPECT_EQ( marks(), 0 );
+   EXPECT_EQ( slice->perChipCounts(), 1 );
+}
+
+// Nobody can ask the chip whose table is full, neither before the next agent starts nor after.
+TEST_F( DebugCounters, tellOfAFullTableWhileItsChipIsAway ) {
+   constexpr char const * entries = "Ppdb_b0LemCamEntriesCnt";
+   sw.card( 1, FapRevision::fapRevQumranAxA0() );
+   start( FapRevision::fapRevQumranAxA0() );
+   for( U32 const fap : { 0, 2 } )
+      sw.chip( fap )->wordsIs( debugRegister( sw, fap, entries ), { 32 } );
+   poll( 3 );
+   sw.stop();
+   sw.coprocessorIs( 0, false );
+   sw.start( KoraCounters::agentFactory );
+   sw.chip( 2 )->wordsIs( debugRegister( sw, 2, entries ), { 10 } );
+   poll( 3 );
+   auto const lem = sw.entity<Hardware::Kora::L3Counters::LemCounter>( "hardware/kora/l3/counter/lem" );
+   EXPECT_TRUE( lem->lemOverflow() );
+   sw.pull( 0 );
+   EXPECT_FALSE( lem->lemOverflow() );
 }
 
 // Whoever clears them means all of them, also those of a chip that can't be asked just then.
