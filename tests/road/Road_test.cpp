@@ -546,16 +546,20 @@ struct RandomLife : testing::TestWithParam<U32>, Road {
    Vek::String traffic() { return someTraffic().change(); }
 
    Vek::String restart() { // after a kill or an end in order, and the next one may be killed, too
+      bool askAgain = false;
       forward( 1 );
       switch( below( 4 ) ) {
       case 0:
          sw.stop();
          break;
-      case 1: // the next one ends the clear
+      case 1: { // the next one ends the clear
+         Sim::Traffic & its = someTraffic();
          sw.killAfter( 1 + below( 300 ), sw.writes );
-         someTraffic().clear( "all" );
+         its.clear( "all" );
          sw.killAfter( sw.never );
+         askAgain = &its == &everything.policies; // whose request waits for nobody
          break;
+      }
       default:
          sw.kill( below( 50 ), 5 );
       }
@@ -568,6 +572,8 @@ struct RandomLife : testing::TestWithParam<U32>, Road {
          start();
       }
       sw.killAfter( sw.never );
+      if( askAgain )
+         everything.policies.clear( "all" );
       return "restart";
    }
 
