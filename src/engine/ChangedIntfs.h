@@ -8,8 +8,8 @@
 
 namespace KoraCounters {
 
-// Whose ports the maps have placed anew, or may have, since somebody asked last. He asks once the maps are valid: before,
-// they may contradict themselves.
+// Whose ports the maps have placed anew, or may have, since somebody asked last. They are told once both maps are valid:
+// before, these may contradict themselves.
 class ChangedIntfs {
  public:
    using Status = Hardware::Kora::Status;
@@ -24,6 +24,8 @@ class ChangedIntfs {
 
    // None: all that there are. Others tell of the maps as a whole, or of cards and chips.
    std::optional<Intfs> take() {
+      if( !status_->portMapValid() || !tmMapping_->tmMapValid() )
+         return Intfs();
       Intfs all = std::exchange( added_, {} );
       auto const slots = slots_.take();
       auto const faps = faps_.take();

@@ -34,5 +34,24 @@ TEST( AclDrops, areToldOfInterfacesThatGo ) {
    }
 }
 
+// The port gets another number on its chip, and its queues are placed only after that.
+TEST( AclDrops, countWhereAPortIsFromThenOn ) {
+   PortOnSwitch port( Sim::JerichoB0 );
+   port.start();
+   port.sw.run( 10.1 );
+   auto const status = port.sw.status();
+   auto place = port.sw.port( port.intf );
+   ++place.fapPortId;
+   port.sw.change( [ & ] {
+      status->portMapIs( status->systemPhyPortId( port.intf ), { place.fapId, place.fapPortId } );
+      status->portMapValidIs( true );
+      status->portMapVersionNumberInc( 1 );
+   } );
+   U32 const voq = port.sw.port( "AclDropPerPort" ).baseVoq + place.fapPortId % 64;
+   ASSERT_TRUE( port.sw.count( FlexCounters::IngressVoq_, place.fapId, place.coreId, 2 * voq + 1, { 10, 640 } ) );
+   port.sw.run( 12 );
+   EXPECT_EQ( port.agent->intfAclDropCountersDir()->counter( port.intf ).count, 10 );
+}
+
 } // namespace
 } // namespace KoraCounters
