@@ -42,7 +42,10 @@ struct System {
       koraStatus->fapNameIs( 0, "Fap1/0" );
       koraStatus->maxFapsInSystemIs( 1 );
       koraStatus->maxNumCoresPerFapIs( 2 );
-      common->ethIntfStatusDirIs( Vek::make<Interface::EthIntfStatusDir>() );
+      auto const ports = Vek::make<Interface::EthIntfStatusDir>();
+      ports->intfStatusIs( "Ethernet1", Vek::make<Interface::IntfStatus>() );
+      ports->intfStatusIs( "Ethernet2", Vek::make<Interface::IntfStatus>() );
+      common->ethIntfStatusDirIs( ports );
       Hardware::Kora::SlotInfo slot;
       slot.slotType = Hardware::Kora::linecardSlot;
       slot.slotState = Hardware::Kora::slotStateInitialized_;
@@ -175,7 +178,7 @@ void row( FeatureId id, U32 shift, Inputs const & inputs, U32 first = 1 ) {
 bool const rows = [] {
    auto const vlans = []( System const & its ) { return std::tuple( its.hwEnabled, its.vlanCounts ); };
    auto const classes = []( System const & its ) { return std::tuple( its.vlanCounts, its.knownIntfs ); };
-   auto const subIntfs = []( System const & its ) {
+   auto const intfs = []( System const & its ) {
       return std::tuple( its.hwEnabled, its.vlanCounts, its.knownIntfs );
    };
    auto const marks = []( System const & its ) {
@@ -185,10 +188,10 @@ bool const rows = [] {
    auto const nothing = []( System const & ) { return std::tuple(); };
    row<VlanCounterControlSm>( VlanIngress_, 0, vlans );
    row<VlanTcCounterControlSm>( VlanTcIngress_, 3, classes );
-   row<SviCounterControlSm>( SviIngress_, 0, vlans );
-   row<SviCounterControlSm>( SviEgress_, 0, vlans );
-   row<SubIntfCounterControlSm>( SubIntfL3Ingress_, 0, subIntfs, objects + 1 );
-   row<SubIntfCounterControlSm>( SubIntfL2Egress_, 0, subIntfs );
+   row<SviCounterControlSm>( SviIngress_, 0, intfs );
+   row<SviCounterControlSm>( SviEgress_, 0, intfs );
+   row<SubIntfCounterControlSm>( SubIntfL3Ingress_, 0, intfs, objects + 1 );
+   row<SubIntfCounterControlSm>( SubIntfL2Egress_, 0, intfs );
    row<MplsLfibCounterControlSm>( MplsLfib_, 0, nothing );
    row<AclCountersControlSm>( AclIngress_, 0, nothing );
    row<AclCountersControlSm>( Acl19_, 0, nothing );

@@ -36,6 +36,12 @@ void VlanIntfs::configure( Vek::String const & intf, bool there ) {
       switch_, "eth/vlan", intf, there ? Vek::make<Interface::IntfStatus>() : nullptr );
 }
 
+void VlanIntfs::tellAnew( Vek::String const & intf ) {
+   switch_.entity<Interface::VlanIntfStatusDir>( "interface/status/eth/vlan" )->intfStatusDel( intf );
+   passTime();
+   configure( intf, true );
+}
+
 std::optional<U32> VlanIntfs::address( Vek::String const & intf, U32 column, FapId, U32 ) const {
    constexpr U32 routed = 1 << 12;
    return column ? numberOf( intf ) : routed | Nelto::VlanIntfId::vlanId( intf );
@@ -91,7 +97,7 @@ void SubIntfs::tellAnew( Vek::String const & intf ) {
    auto const bridging = switch_.entity<Bridging::Config>( "bridging/config" );
    if( isBridged( intf ) ) { // and doesn't look like it for a while
       switch_.entity<YaloExt::ServiceIntfTypeWinner>( "interface/external/serviceType/winner" )->serviceTypeDel( id );
-      statuses->intfStatusIs( id, Vek::make<Interface::SubIntfStatus>() );
+      statuses->intfStatusIs( id, below( 2 ) ? Vek::make<Interface::SubIntfStatus>() : nullptr );
       passTime();
       configure( intf, true );
    } else if( below( 2 ) ) {

@@ -29,6 +29,7 @@ class VlanIntfs : public IntfTraffic { // "Vlan100"
  private:
    Vek::String someObject() override { return "Vlan" + std::to_string( 2 + below( 4 ) * 900 ); }
    void configure( Vek::String const & intf, bool there ) override;
+   void tellAnew( Vek::String const & intf ) override;
    bool keepsLast( FeatureId ) const override { return false; }
    std::optional<U32> address( Vek::String const & intf, U32 column, FapId fap, U32 core ) const override;
 };

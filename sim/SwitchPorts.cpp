@@ -149,7 +149,7 @@ void Switch::announceInterfaces() {
          come( intf, *phyConfig, *phy, Vek::make<EthPhyIntfStatus>() );
 
    for( auto const & [ intf, status ] : eth->intfStatus() )
-      if( !status_->systemPhyPortIdHas( intf ) ) {
+      if( !status_->systemPhyPortIdHas( intf ) && ( phy->intfStatusHas( intf ) || sub->intfStatusHas( intf ) ) ) {
          eth->intfStatusDel( intf );
          phy->intfStatusDel( intf );
          sub->intfStatusDel( intf );

@@ -45,6 +45,13 @@ void RoutedIntfs::clear( Vek::String const & what ) {
    beginAnew( what );
 }
 
+SubIntfPackets::SubIntfPackets( Switch & itsSwitch, U32 seed )
+   : RoutedIntfs( itsSwitch, seed, { "type 1", "type 2", "MPLS" }, { FlexCounters::IpVsiIngress_ },
+      { FlexCounters::IpIngress_ } ) {
+   switch_.entity<Interface::EthIntfStatusDir>( "interface/status/eth/intf" )
+      ->intfStatusIs( "Ethernet9/1", Vek::make<Interface::IntfStatus>() );
+}
+
 std::optional<U32> SubIntfPackets::address( Vek::String const & intf, U32 column, FapId fap, U32 ) const {
    if( switch_.family( fap ) == Hardware::Kora::fapTypeJericho2_ )
       return 3 * vlanOf( intf ) + column;

@@ -60,9 +60,7 @@ class VlanClasses : public RoutedIntfs { // what comes on routed "Port-Channel7"
 
 class SubIntfPackets : public RoutedIntfs { // IP packets that come on "Ethernet9/1.7"
  public:
-   SubIntfPackets( Switch & itsSwitch, U32 seed )
-      : RoutedIntfs( itsSwitch, seed, { "type 1", "type 2", "MPLS" }, { FlexCounters::IpVsiIngress_ },
-         { FlexCounters::IpIngress_ } ) {}
+   SubIntfPackets( Switch & itsSwitch, U32 seed );
 
    Vek::String kind() const override { return "IP in by VLAN"; }
 

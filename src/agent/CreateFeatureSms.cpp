@@ -63,7 +63,7 @@ void Agent::createFeatureSms() {
    createFeatureSm<VlanCounterControlSm>( bridgingHwEnabled(), vlanCounters );
    createFeatureSm<VlanTcCounterControlSm>( vlanCounters, knownIntfs );
    createFeatureSm<SubIntfCounterControlSm>( bridgingHwEnabled(), vlanCounters, knownIntfs );
-   createFeatureSm<SviCounterControlSm>( bridgingHwEnabled(), vlanCounters );
+   createFeatureSm<SviCounterControlSm>( bridgingHwEnabled(), vlanCounters, knownIntfs );
    createFeatureSm<DecapGroupCounterControlSm>();
    createFeatureSm<VtepDecapCounterControlSm>();
    createFeatureSm<GreTunnelIntfCounterControlSm>();

@@ -3,8 +3,20 @@
 namespace KoraCounters {
 
 using Interface::EthIntfStatusDir;
+using Interface::IntfConfigDir;
 using Interface::SubIntfStatusDir;
 using Nelto::IntfId;
+using Nelto::SubIntfId;
+
+namespace {
+
+bool isPort( IntfId const & intfId ) {
+   return Nelto::EthIntfId::isEthIntfId( intfId ) && !SubIntfId::isSubIntfId( intfId );
+}
+
+IntfId parentOf( IntfId const & subIntfId ) { return subIntfId.view().substr( 0, subIntfId.view().rfind( '.' ) ); }
+
+} // namespace
 
 KnownIntfs::KnownIntfs(
    Vek::Ptr<FlexCounterCommonSmInfo const> const & common, Vek::Ptr<UxoL3Intf::Table const> const & uxoL3IntfTable )
@@ -12,6 +24,10 @@ KnownIntfs::KnownIntfs(
       common->ethIntfStatusDir(), this, { { EthIntfStatusDir::intfStatusAttr, &KnownIntfs::handleIntf } } ),
      subIntfStatusDir_( common->entityManager()->mounted<SubIntfStatusDir const>( "interface/status/subintf" ), this,
         { { SubIntfStatusDir::intfStatusAttr, &KnownIntfs::handleIntf } } ),
+     subIntfConfigDir_( common->entityManager()->mounted<IntfConfigDir const>( "interface/config/subintf" ), this,
+        { { IntfConfigDir::intfConfigAttr, &KnownIntfs::handleIntf } } ),
+     vlanIntfConfigDir_( common->entityManager()->mounted<IntfConfigDir const>( "interface/config/eth/vlan" ), this,
+        { { IntfConfigDir::intfConfigAttr, &KnownIntfs::handleIntf } } ),
      uxoL3IntfTable_( uxoL3IntfTable, this, { { UxoL3Intf::Table::intfL3IdAttr, &KnownIntfs::handleIntf } } ),
      bridgingConfig_( common->entityManager()->mounted<Bridging::Config const>( "bridging/config" ), this,
         { { Bridging::Config::vlanAttr, &KnownIntfs::handleVlan } } ) {
@@ -20,12 +36,12 @@ KnownIntfs::KnownIntfs(
    vlanIntfs_.resize( Bridging::VlanId::bounds.max + 1 );
    auto const addAll = [ this ]( auto const & intfs ) {
       for( auto const & [ intfId, its ] : intfs )
-         handleIntf( intfId );
+         handleIntfAlone( intfId );
    };
    if( ethIntfStatusDir_ )
       addAll( ethIntfStatusDir_->intfStatus() );
    addAll( subIntfStatusDir_->intfStatus() );
-   addAll( uxoL3IntfTable_->intfL3Id() );
+   forEachLeft( [ this ]( IntfId const & intfId ) { handleIntfAlone( intfId ); } );
    for( U32 vlan = 0; vlan != vlanIntfs_.size(); ++vlan )
       if( IntfId const intfId = vlanIntfs_[ vlan ]; intfId != IntfId() ) {
          bool const known = intfHas( intfId ); // it may have gone while there was no agent
@@ -37,12 +53,28 @@ KnownIntfs::KnownIntfs(
       handleVlan( vlanId );
 }
 
+template<class F>
+void KnownIntfs::forEachLeft( F const & f ) const {
+   for( auto const & [ intfId, l3Id ] : uxoL3IntfTable_->intfL3Id() )
+      f( intfId );
+   for( auto const * const dir : { &subIntfConfigDir_, &vlanIntfConfigDir_ } )
+      for( auto const & [ intfId, config ] : ( *dir )->intfConfig() )
+         f( intfId );
+}
+
+bool KnownIntfs::hasStatus( IntfId const & intfId ) const {
+   return ( ethIntfStatusDir_ && ethIntfStatusDir_->intfStatusHas( intfId ) )
+      || subIntfStatusDir_->intfStatusHas( intfId );
+}
+
 bool KnownIntfs::isThere( IntfId const & intfId ) const {
-   if( ( ethIntfStatusDir_ && ethIntfStatusDir_->intfStatusHas( intfId ) )
-      || subIntfStatusDir_->intfStatusHas( intfId ) )
+   if( hasStatus( intfId ) )
       return true;
-   bool const isPort = Nelto::EthIntfId::isEthIntfId( intfId ) && !Nelto::SubIntfId::isSubIntfId( intfId );
-   return !isPort && uxoL3IntfTable_->intfIdToL3Id( intfId );
+   IntfId const liesOn = SubIntfId::isSubIntfId( intfId ) ? parentOf( intfId ) : intfId;
+   if( isPort( liesOn ) && !hasStatus( liesOn ) )
+      return false;
+   return uxoL3IntfTable_->intfIdToL3Id( intfId ) || subIntfConfigDir_->intfConfigHas( intfId )
+      || vlanIntfConfigDir_->intfConfigHas( intfId );
 }
 
 void KnownIntfs::vlanIntfIs( U32 vlan, IntfId const & intfId ) {
@@ -51,6 +83,15 @@ void KnownIntfs::vlanIntfIs( U32 vlan, IntfId const & intfId ) {
 }
 
 void KnownIntfs::handleIntf( IntfId const & intfId ) {
+   handleIntfAlone( intfId );
+   if( isPort( intfId ) )
+      forEachLeft( [ & ]( IntfId const & its ) {
+         if( SubIntfId::isSubIntfId( its ) && parentOf( its ) == intfId )
+            handleIntfAlone( its );
+      } );
+}
+
+void KnownIntfs::handleIntfAlone( IntfId const & intfId ) {
    if( isThere( intfId ) ) {
       auto const before = intf( intfId ), l3Id = uxoL3IntfTable_->intfIdToL3Id( intfId );
       if( l3Id && ( l3Id != before || uxoL3IntfTable_->intfIdToL3Id( vlanIntfs_[ l3Id ] ) != l3Id ) )
@@ -67,7 +108,9 @@ void KnownIntfs::handleIntf( IntfId const & intfId ) {
 }
 
 void KnownIntfs::handleVlan( Bridging::VlanId const & vlanId ) {
-   if( bridgingConfig_->vlanHas( vlanId ) && uxoL3IntfTable_->intfIdToL3Id( vlanIntfs_[ vlanId ] ) != vlanId )
+   IntfId const intfId = vlanIntfs_[ vlanId ];
+   if( bridgingConfig_->vlanHas( vlanId ) && uxoL3IntfTable_->intfIdToL3Id( intfId ) != vlanId
+      && Nelto::VlanIntfId::vlanId( intfId ) != vlanId )
       vlanIntfIs( vlanId, {} );
 }
 

@@ -1,10 +1,11 @@
 #pragma once
 // Which interfaces there are, and whose packets a VLAN's are, for all who keep counts by interface. Other agents tell it
 // piece by piece, in any order, and sometimes anew. What they don't tell for a moment stays as it was:
-//  - An interface goes when neither a status nor a number in hardware is left of it. Ports keep their number without
-//    their card, so they go with their status.
+//  - An interface goes when neither a status, nor a number in hardware, nor its configuration is left of it. Ports keep
+//    the others without their card, so they go with their status, and take along who has none of its own on them.
 //  - A VLAN is that interface's who had it last, also if an agent has ended since: chips tell late what they have counted.
-//    It is nobody's once that interface goes, or the VLAN is configured as an ordinary one.
+//    It is nobody's once that interface goes, or the VLAN is configured as an ordinary one. VLAN
+//    interfaces have theirs by name.
 
 #include "engine/FlexCounterCommonSmInfo.h"
 #include "features/Bridging.h"
@@ -29,13 +30,20 @@ class KnownIntfs : public Vek::Entity {
  private:
    void vlanIntfIs( U32 vlan, Nelto::IntfId const & intfId );
    void handleIntf( Nelto::IntfId const & intfId );
+   void handleIntfAlone( Nelto::IntfId const & intfId ); // without those on it
    void handleVlan( Bridging::VlanId const & vlanId );
    bool isThere( Nelto::IntfId const & intfId ) const;
+   bool hasStatus( Nelto::IntfId const & intfId ) const;
+
+   template<class F>
+   void forEachLeft( F const & f ) const; // f( interface ), of all that have more than a status
 
    Plinx::Array<Nelto::IntfId> vlanIntfs_;
    std::bitset<Bridging::VlanId::bounds.max + 1> subIntfVlans_;
    Vek::Watch<Interface::EthIntfStatusDir const> const ethIntfStatusDir_;
    Vek::Watch<Interface::SubIntfStatusDir const> const subIntfStatusDir_;
+   Vek::Watch<Interface::IntfConfigDir const> const subIntfConfigDir_;
+   Vek::Watch<Interface::IntfConfigDir const> const vlanIntfConfigDir_;
    Vek::Watch<UxoL3Intf::Table const> const uxoL3IntfTable_;
    Vek::Watch<Bridging::Config const> const bridgingConfig_;
 };

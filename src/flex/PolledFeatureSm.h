@@ -4,6 +4,7 @@
 
 #include "engine/FlexCounterControlSm.h"
 #include "flex/CountTable.h"
+#include "flex/KnownIntfs.h"
 #include "uxo/CounterPoller.h"
 
 namespace KoraCounters {
@@ -92,6 +93,41 @@ class PolledFeatureSm : public FlexCounterControlSm {
    }
 
    Vek::Ptr<Poller> poller_; // polls as long as it lives
+};
+
+// Of interfaces. Each comes with its status, and is published as long as it is known.
+template<class Poller>
+class PolledIntfsSm : public PolledFeatureSm<Poller> {
+ protected:
+   using Polled = typename Poller::Polled;
+
+   PolledIntfsSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
+      Vek::Ptr<FlexCounterCommonSmInfo> const & common, Vek::Trace const & trace,
+      Vek::Ptr<KnownIntfs const> const & knownIntfs )
+      : PolledFeatureSm<Poller>( status, common, trace ),
+        knownIntfs_( knownIntfs, this, { { KnownIntfs::intfAttr, &PolledIntfsSm::handleIntf } } ) {}
+
+   virtual std::optional<Polled> intfStats( Nelto::IntfId const & intfId ) const = 0;
+   virtual void handleIntfGone( Nelto::IntfId const & ) {}
+
+   bool isKnown( Nelto::IntfId const & intfId ) const { return knownIntfs_->intfHas( intfId ); }
+
+   Vek::Ptr<Poller> makePoller( Uxo::IntfPaths const & paths, U32 size ) {
+      return Vek::make<Poller>(
+         this->commonSmInfo()->entityManager(), paths, size,
+         [ this ]( Nelto::IntfId const & intfId ) { return intfStats( intfId ); },
+         [ this ]( Nelto::IntfId const & intfId ) { return isKnown( intfId ); } );
+   }
+
+ private:
+   void handleIntf( Nelto::IntfId const & intfId ) {
+      if( isKnown( intfId ) )
+         return;
+      handleIntfGone( intfId );
+      this->pollObject( intfId );
+   }
+
+   Vek::Watch<KnownIntfs const> const knownIntfs_;
 };
 
 } // namespace KoraCounters

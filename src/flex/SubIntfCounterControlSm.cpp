@@ -24,12 +24,11 @@ std::vector<Keldo::Mount> SubIntfCounterControlSm::mounts() {
 SubIntfCounterControlSm::SubIntfCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
    Vek::Ptr<FlexCounterCommonSmInfo> const & common, Vek::Ptr<Bridging::HwEnabled> const & bridgingHwEnabled,
    Vek::Ptr<VlanCommonCountersHelper> const & commonCountersHelper, Vek::Ptr<KnownIntfs const> const & knownIntfs )
-   : PolledFeatureSm( status, common, trace ),
+   : PolledIntfsSm( status, common, trace, knownIntfs ),
      published_( status, this,
         { { Hardware::Kora::CounterEngineStatus::featuresValidAttr, &SubIntfCounterControlSm::handlePublished } } ),
      bridgingHwEnabled_( bridgingHwEnabled ),
      commonCountersHelper_( commonCountersHelper ),
-     knownIntfs_( knownIntfs, this, { { KnownIntfs::intfAttr, &SubIntfCounterControlSm::handleIntf } } ),
      ingressKeyMap_( common->entityManager(), "hardware/kora/l2subintf/ingress/counterkeyinfo/config" ),
      egressKeyMap_( common->entityManager(), "hardware/kora/l2subintf/egress/counterkeyinfo/config" ),
      serviceIntfTypeWinner_( hasServiceTypes()
@@ -40,7 +39,8 @@ SubIntfCounterControlSm::SubIntfCounterControlSm( Vek::Ptr<Hardware::Kora::Count
         hasServiceTypes() ? nullptr : entity<Interface::SubIntfPwStatus const>( "pseudowire/agent/subintf" ), this,
         { { Interface::SubIntfPwStatus::subIntfAttr, &SubIntfCounterControlSm::handlePwSubIntf } } ) {
    commonCountersHelper_->subIntfCounters()->forEachKey( [ this ]( IntfCountKey const & key ) {
-      handleIntf( key.intfId ); // it may have gone while there was no agent
+      if( !isKnown( key.intfId ) )
+         handleIntfGone( key.intfId ); // while there was no agent
    } );
    handleInitialized( features );
 }
@@ -77,7 +77,7 @@ void SubIntfCounterControlSm::updateL2Counters( bool egress, FapId fap, U32 coun
    auto const & counters = commonCountersHelper_->subIntfCounters();
    IntfCountKey const key{ *intfId, egress };
    SubIntfCounts const counts{ packets, octets, true };
-   if( !counters->knownCounterInc( key, counts, its.counts ) && knownIntfs_->intfHas( *intfId ) )
+   if( !counters->knownCounterInc( key, counts, its.counts ) && isKnown( *intfId ) )
       counters->counterInc( key, counts );
 }
 
@@ -97,11 +97,7 @@ void SubIntfCounterControlSm::updateHwEnabled() {
 }
 
 Vek::Ptr<Uxo::SubIntfCountersSm> SubIntfCounterControlSm::pollerFactory() {
-   return Vek::make<Uxo::SubIntfCountersSm>(
-      commonSmInfo()->entityManager(),
-      Uxo::IntfPaths{ "interface/config/subintf", "interface/status/subintf", Catalogue::subIntfs }, numIntfs(),
-      [ this ]( Nelto::IntfId const & intfId ) { return intfStats( intfId ); },
-      [ this ]( Nelto::IntfId const & intfId ) { return knownIntfs_->intfHas( intfId ); } );
+   return makePoller( { "interface/config/subintf", "interface/status/subintf", Catalogue::subIntfs }, numIntfs() );
 }
 
 void SubIntfCounterControlSm::handlePollerGone() { commonCountersHelper_->subIntfCounters()->counterDelAll(); }
@@ -115,12 +111,9 @@ void SubIntfCounterControlSm::handlePublished() {
       handlePollerGone(); // and nobody shows that
 }
 
-void SubIntfCounterControlSm::handleIntf( IntfId const & intfId ) {
-   if( knownIntfs_->intfHas( intfId ) )
-      return;
+void SubIntfCounterControlSm::handleIntfGone( IntfId const & intfId ) {
    for( bool const egress : { false, true } )
       commonCountersHelper_->subIntfCounters()->counterDel( { intfId, egress } );
-   pollObject( intfId );
 }
 
 void SubIntfCounterControlSm::handlePwSubIntf( IntfId const & intfId ) {
@@ -139,10 +132,10 @@ bool SubIntfCounterControlSm::isCounted( IntfCountKey const & key ) const {
          SviIngress_, SviEgress_, VlanTcIngress_ } );
 }
 
-Uxo::SubIntfCountersSm::Polled SubIntfCounterControlSm::intfStats( IntfId const & intfId ) const {
+std::optional<SubIntfCounterControlSm::Polled> SubIntfCounterControlSm::intfStats( IntfId const & intfId ) const {
    VEK_TRACE( trace, 9, "getSubIntfCounters intfId: ", intfId );
-   return { intfStatistics( *commonCountersHelper_->subIntfCounters(), intfId ),
-      uncounted( isCounted( { intfId, false } ), isCounted( { intfId, true } ) ) };
+   return { { intfStatistics( *commonCountersHelper_->subIntfCounters(), intfId ),
+      uncounted( isCounted( { intfId, false } ), isCounted( { intfId, true } ) ) } };
 }
 
 } // namespace KoraCounters

@@ -16,7 +16,7 @@
 
 namespace KoraCounters {
 
-class SubIntfCounterControlSm : public PolledFeatureSm<Uxo::SubIntfCountersSm> {
+class SubIntfCounterControlSm : public PolledIntfsSm<Uxo::SubIntfCountersSm> {
  public:
    static inline std::vector<FeatureId> const features{ FlexCounters::SubIntfL2Ingress_,
       FlexCounters::SubIntfL2Egress_, FlexCounters::SubIntfL3Ingress_, FlexCounters::SubIntfL3Egress_ };
@@ -41,16 +41,15 @@ class SubIntfCounterControlSm : public PolledFeatureSm<Uxo::SubIntfCountersSm> {
    void updateHwEnabled() override;
    void updateL2Counters( bool egress, FapId fap, U32 counterHwAddr, U64 packets, U64 octets );
    void handlePublished();
-   void handleIntf( Nelto::IntfId const & intfId );
+   void handleIntfGone( Nelto::IntfId const & intfId ) override;
    void handlePwSubIntf( Nelto::IntfId const & intfId );
    bool isAnyEnabled( std::initializer_list<FeatureId> features ) const;
    bool isCounted( IntfCountKey const & key ) const; // in any direction
-   Uxo::SubIntfCountersSm::Polled intfStats( Nelto::IntfId const & intfId ) const;
+   std::optional<Polled> intfStats( Nelto::IntfId const & intfId ) const override;
 
    Vek::Watch<Hardware::Kora::CounterEngineStatus const> const published_;
    Vek::Ptr<Bridging::HwEnabled> const bridgingHwEnabled_;
    Vek::Ptr<VlanCommonCountersHelper> const commonCountersHelper_;
-   Vek::Watch<KnownIntfs const> const knownIntfs_;
    KeyMap<KeyMapTable> const ingressKeyMap_;
    KeyMap<KeyMapTable> const egressKeyMap_;
    Vek::Watch<YaloExt::ServiceIntfTypeWinner const> const

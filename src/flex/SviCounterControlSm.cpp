@@ -21,8 +21,8 @@ std::vector<Keldo::Mount> SviCounterControlSm::mounts() {
 
 SviCounterControlSm::SviCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
    Vek::Ptr<FlexCounterCommonSmInfo> const & common, Vek::Ptr<Bridging::HwEnabled> const & bridgingHwEnabled,
-   Vek::Ptr<VlanCommonCountersHelper> const & commonCountersHelper )
-   : PolledFeatureSm( status, common, trace ),
+   Vek::Ptr<VlanCommonCountersHelper> const & commonCountersHelper, Vek::Ptr<KnownIntfs const> const & knownIntfs )
+   : PolledIntfsSm( status, common, trace, knownIntfs ),
      bridgingHwEnabled_( bridgingHwEnabled ),
      commonCountersHelper_( commonCountersHelper ),
      egressKeyMap_( common->entityManager(), "hardware/kora/svi/egress/counterkeyinfo" ),
@@ -70,13 +70,10 @@ void SviCounterControlSm::updateHwEnabled() {
 }
 
 Vek::Ptr<UxoCounters::SviCountersSm> SviCounterControlSm::pollerFactory() {
-   return Vek::make<UxoCounters::SviCountersSm>( commonSmInfo()->entityManager(),
-      Uxo::IntfPaths{ "interface/config/eth/vlan", "interface/status/eth/vlan", Catalogue::vlanIntfs }, numIntfs(),
-      [ this ]( Nelto::IntfId const & intfId ) { return intfStats( intfId ); } );
+   return makePoller( { "interface/config/eth/vlan", "interface/status/eth/vlan", Catalogue::vlanIntfs }, numIntfs() );
 }
 
-std::optional<UxoCounters::SviCountersSm::Polled> SviCounterControlSm::intfStats(
-   Nelto::IntfId const & intfId ) const {
+std::optional<SviCounterControlSm::Polled> SviCounterControlSm::intfStats( Nelto::IntfId const & intfId ) const {
    VEK_TRACE( trace, 8, "intfStats intfId: ", intfId );
    U32 const vlanId = Nelto::VlanIntfId::vlanId( intfId );
    if( !vlanId )

@@ -9,14 +9,15 @@
 
 namespace KoraCounters {
 
-class SviCounterControlSm : public PolledFeatureSm<UxoCounters::SviCountersSm> {
+class SviCounterControlSm : public PolledIntfsSm<UxoCounters::SviCountersSm> {
  public:
    static inline std::vector<FeatureId> const features{ FlexCounters::SviIngress_, FlexCounters::SviEgress_ };
    static std::vector<Keldo::Mount> mounts(); // what it needs beside the agent's own
 
    SviCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
       Vek::Ptr<FlexCounterCommonSmInfo> const & common, Vek::Ptr<Bridging::HwEnabled> const & bridgingHwEnabled,
-      Vek::Ptr<VlanCommonCountersHelper> const & commonCountersHelper );
+      Vek::Ptr<VlanCommonCountersHelper> const & commonCountersHelper,
+      Vek::Ptr<KnownIntfs const> const & knownIntfs );
 
    void updateCounters(
       FeatureId feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) override;
@@ -24,7 +25,7 @@ class SviCounterControlSm : public PolledFeatureSm<UxoCounters::SviCountersSm> {
  private:
    Vek::Ptr<UxoCounters::SviCountersSm> pollerFactory() override;
    void updateHwEnabled() override;
-   std::optional<UxoCounters::SviCountersSm::Polled> intfStats( Nelto::IntfId const & intfId ) const;
+   std::optional<Polled> intfStats( Nelto::IntfId const & intfId ) const override;
 
    Vek::Ptr<Bridging::HwEnabled> const bridgingHwEnabled_;
    Vek::Ptr<VlanCommonCountersHelper> const commonCountersHelper_;

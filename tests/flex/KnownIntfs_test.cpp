@@ -10,6 +10,7 @@ using Nelto::IntfId;
 struct Known : FeatureTest {
    Known() {
       common->ethIntfStatusDirIs( statuses );
+      statuses->intfStatusIs( "Ethernet1", Vek::make<Interface::IntfStatus>() );
       start();
    }
 
@@ -59,6 +60,54 @@ TEST_F( Known, interfacesAreThereUntilNothingIsLeftOfThem ) {
       numbers->l3IdIs( intf, 0 );
       EXPECT_FALSE( intfs->intfHas( intf ) );
    }
+}
+
+// Whoever tells statuses tells them anew. What people have configured stays meanwhile.
+TEST_F( Known, interfacesStayAsLongAsTheyAreConfigured ) {
+   for( auto const & [ intf, path ] : { std::pair( "Vlan100", "interface/config/eth/vlan" ),
+           std::pair( "Ethernet1.1", "interface/config/subintf" ) } ) {
+      SCOPED_TRACE( intf );
+      auto const configs = entities->entityIs<Interface::IntfConfigDir>( path );
+      configs->intfConfigIs( intf, Vek::make<Interface::EthPhyIntfConfig>() );
+      numbers->l3IdIs( intf, 100 );
+      vlans->vlanIs( 100 );
+      numbers->l3IdIs( intf, 0 );
+      EXPECT_TRUE( intfs->intfHas( intf ) );
+      EXPECT_EQ( intfs->ofVlan( 100 ), intf == IntfId( "Vlan100" ) ? intf : "" ) << "an ordinary VLAN";
+      configs->intfConfigDel( intf );
+      EXPECT_FALSE( intfs->intfHas( intf ) );
+      vlans->vlanDel( 100 );
+   }
+}
+
+// All but the statuses stays without the card, and is there before them when it is back.
+TEST_F( Known, subInterfacesGoWithTheirPort ) {
+   auto const configs = entities->entityIs<Interface::IntfConfigDir>( "interface/config/subintf" );
+   numbers->l3IdIs( "Ethernet1.1", 1001 );
+   configs->intfConfigIs( "Ethernet1.2", Vek::make<Interface::EthPhyIntfConfig>() );
+   std::array const onIt = { IntfId( "Ethernet1.1" ), IntfId( "Ethernet1.2" ) };
+   for( bool const portFirst : { false, true } ) {
+      auto const tell = [ & ]( Vek::Ptr<Interface::IntfStatus> const & status ) {
+         if( portFirst )
+            statuses->intfStatusIs( "Ethernet1", status );
+         for( IntfId const & intf : onIt )
+            statuses->intfStatusIs( intf, status );
+         if( !portFirst )
+            statuses->intfStatusIs( "Ethernet1", status );
+      };
+      tell( Vek::make<Interface::IntfStatus>() );
+      EXPECT_EQ( intfs->ofVlan( 1001 ), onIt[ 0 ] );
+      tell( nullptr );
+      for( bool const restarted : { false, true } ) {
+         for( IntfId const & intf : onIt )
+            EXPECT_FALSE( intfs->intfHas( intf ) );
+         EXPECT_EQ( intfs->ofVlan( 1001 ), IntfId() );
+         if( !restarted )
+            start();
+      }
+   }
+   statuses->intfStatusIs( "Ethernet1", Vek::make<Interface::IntfStatus>() );
+   EXPECT_EQ( intfs->ofVlan( 1001 ), onIt[ 0 ] );
 }
 
 // Other agents tell of a VLAN that changes hands in any order.

@@ -169,7 +169,7 @@ TEST_F( PublishedFeatures, vlanInterfacesCountWhatIsRouted ) {
    keyIs<KeyMapTable>( "hardware/kora/svi/egress/counterkeyinfo", 0x41, 1, std::bit_cast<VlanId>( U16( 5000 ) ) );
    PublishedIntfs shown( "svi" );
    countedIs( { SviIngress_ } );
-   auto const sm = Vek::make<SviCounterControlSm>( status, common, hwEnabled, common_ );
+   auto const sm = Vek::make<SviCounterControlSm>( status, common, hwEnabled, common_, known );
    EXPECT_TRUE( hwEnabled->sviIngressCountersEnabled() );
    EXPECT_FALSE( hwEnabled->sviEgressCountersEnabled() );
    sm->updateCounters( SviIngress_, 0, 0, 0x1064, 2, 128 );
@@ -210,7 +210,7 @@ TEST_F( PublishedFeatures, bothDirectionsCountOnWhoeverIsToldFirst ) {
    PublishedIntfs vlanIntf( "svi" ), subIntf( "subintf" );
    countedIs( { SviIngress_, SviEgress_, SubIntfL2Ingress_, SubIntfL3Ingress_ } );
    auto const hwEnabled = Vek::make<Bridging::HwEnabled>();
-   auto svi = Vek::make<SviCounterControlSm>( status, common, hwEnabled, common_ );
+   auto svi = Vek::make<SviCounterControlSm>( status, common, hwEnabled, common_, known );
    auto sub = Vek::make<SubIntfCounterControlSm>( status, common, hwEnabled, common_, known );
    svi->updateCounters( SviIngress_, 1, 0, 0x1064, 1, 64 );
    svi->updateCounters( SviEgress_, 1, 0, 0x40, 2, 128 );
@@ -221,7 +221,7 @@ TEST_F( PublishedFeatures, bothDirectionsCountOnWhoeverIsToldFirst ) {
       svi = nullptr;
       sub = nullptr;
       status->featuresValidIs( false );
-      svi = Vek::make<SviCounterControlSm>( status, common, hwEnabled, common_ );
+      svi = Vek::make<SviCounterControlSm>( status, common, hwEnabled, common_, known );
       sub = Vek::make<SubIntfCounterControlSm>( status, common, hwEnabled, common_, known );
       status->featuresValidIs( true );
    }

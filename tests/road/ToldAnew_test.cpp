@@ -26,6 +26,10 @@ struct Told : testing::Test {
       entity<Interface::SubIntfStatusDir>( "interface/status/subintf" );
    Vek::Ptr<Interface::EthIntfStatusDir> const ethIntfs =
       entity<Interface::EthIntfStatusDir>( "interface/status/eth/intf" );
+   Vek::Ptr<Interface::VlanIntfStatusDir> const vlanIntfs =
+      entity<Interface::VlanIntfStatusDir>( "interface/status/eth/vlan" );
+   Vek::Ptr<Interface::TunnelIntfStatusDir> const tunnels =
+      entity<Interface::TunnelIntfStatusDir>( "interface/status/tunnel/intf" );
    Vek::Ptr<YaloExt::ServiceIntfTypeWinner> const services =
       entity<YaloExt::ServiceIntfTypeWinner>( "interface/external/serviceType/winner" );
 };
@@ -55,6 +59,15 @@ TEST_F( Told, anewInterfacesKeepTheirCounts ) {
             services->serviceTypeDel( intf );
          },
          [ & ]( auto const & intf ) { services->serviceTypeIs( intf, 1 ); } },
+      { "the status of a bridged one", all.subIntfs, "Port-Channel2.3",
+         [ & ]( auto const & intf ) { subIntfs->intfStatusDel( intf ); },
+         [ & ]( auto const & intf ) { subIntfs->intfStatusIs( intf, Vek::make<Interface::SubIntfStatus>() ); } },
+      { "the status of a VLAN interface", all.vlanIntfs, "Vlan902",
+         [ & ]( auto const & intf ) { vlanIntfs->intfStatusDel( intf ); },
+         [ & ]( auto const & intf ) { vlanIntfs->intfStatusIs( intf, Vek::make<Interface::IntfStatus>() ); } },
+      { "the status of a tunnel", all.greTunnels, "Tunnel2",
+         [ & ]( auto const & intf ) { tunnels->intfStatusDel( intf ); },
+         [ & ]( auto const & intf ) { tunnels->intfStatusIs( intf, Vek::make<Interface::IntfStatus>() ); } },
       { "the VLAN of IP packets", all.subIntfPackets, "Ethernet9/1.1",
          [ & ]( auto const & intf ) {
             ethIntfs->intfStatusIs( intf, Vek::make<Interface::IntfStatus>() );
@@ -92,6 +105,24 @@ TEST_F( Told, anewInterfacesKeepTheirCounts ) {
       its.countingIs( false );
       sw.run( 30 );
    }
+}
+
+// Their configuration and their internal VLAN wait for the next card.
+TEST_F( Told, subInterfacesLeaveWithTheirCard ) {
+   Nelto::IntfId const intf = "Ethernet3/1.1";
+   sw.card( 2, Sim::Jericho2B0 );
+   sw.card( 3, Sim::Jericho2B0 ).ports( 1 );
+   all.subIntfs.add( intf.stringValue() );
+   all.subIntfs.countingIs( true );
+   sw.start( KoraCounters::agentFactory );
+   sw.run( 30 );
+   all.subIntfs.send( 30 );
+   sw.run( Sim::Traffic::quiet );
+   EXPECT_EQ( readers.read( all.subIntfs.kind() ), all.subIntfs.shown() );
+   subIntfs->intfStatusDel( intf );
+   sw.pull( 3 );
+   sw.run( Sim::Traffic::quiet );
+   EXPECT_EQ( readers.read( all.subIntfs.kind() ), Sim::Shown() );
 }
 
 // Its card stays, whoever comes and goes beside it, and packets go on.
