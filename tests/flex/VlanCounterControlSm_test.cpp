@@ -171,6 +171,8 @@ TEST_F( VlanCounterFeature, publishesWhatIsEnabled ) {
       { { VlanEgress_ }, false, true, true }, { { VlanEgress_, SubIntfL3Egress_ }, false, true, true },
       { { SubIntfL3Egress_ }, false, false, false }, // nobody counts VLANs any more
       { { SubIntfL3Egress_, VlanIngress_ }, true, false, true },
+      { { VlanIngress_ }, true, false, true }, { { SubIntfL3Egress_ }, false, false, true }, // in its place
+      { { SubIntfL3Ingress_ }, false, false, true },
       { { SviIngress_ }, false, false, false }, // another machine's
    };
    for( auto const & step : steps ) {
