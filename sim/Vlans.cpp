@@ -21,6 +21,13 @@ void Vlans::configure( Vek::String const & vlan, bool there ) {
 
 void Vlans::requestClear( Vek::String const & what ) { requests_->clearCountersRequestIs( what, switch_.moment() ); }
 
+// For sub-interfaces alone from when they come, also in place of VLANs, until anything goes.
+bool Vlans::hasTables( FeatureId feature ) const {
+   if( isAnyEnabled( { feature } ) )
+      came_ = Vek::System::currentTime();
+   return isAnyCounted() || came_ == Vek::System::currentTime();
+}
+
 // ---- Routed interfaces ----
 
 void RoutedIntfs::configure( Vek::String const & intf, bool there ) {

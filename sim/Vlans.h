@@ -16,15 +16,16 @@ class Vlans : public FlexTraffic { // by number
    Vek::String someObject() override { return std::to_string( 1 + below( 6 ) * 800 ); }
    void configure( Vek::String const & vlan, bool there ) override;
    void requestClear( Vek::String const & what ) override;
-   bool hasTables( FeatureId feature ) const override {
-      return isAnyEnabled( { feature, FlexCounters::VlanIngress_, FlexCounters::VlanEgress_ } );
-   }
+   bool hasTables( FeatureId feature ) const override;
+   bool keepsLast( FeatureId ) const override { return isAnyCounted(); }
+   bool isAnyCounted() const { return isAnyEnabled( { FlexCounters::VlanIngress_, FlexCounters::VlanEgress_ } ); }
    std::optional<U32> address( Vek::String const & vlan, U32, FapId, U32 ) const override {
       return std::stoul( vlan );
    }
 
    Vek::Ptr<Bridging::Config> const config_;
    Vek::Ptr<Bridging::VlanCountersCliReq> const requests_;
+   mutable Vek::Seconds came_ = 0; // when a feature did last
 };
 
 class RoutedIntfs : public PublishedTraffic { // known by their internal VLANs, and cleared by name

@@ -230,6 +230,29 @@ TEST( Directions, comeAndGoAlone ) {
       }
 }
 
+// Both come and go in one change. The tables show the internal VLANs, too.
+TEST( Exchange, ofVlansForSubInterfacesLeavesTheirTables ) {
+   using namespace FlexCounters;
+   Road road( 1 );
+   road.sw.card( 3, Sim::Jericho2B0 ).ports( 2 );
+   Sim::Vlans & vlans = road.everything.vlans;
+   Sim::SubIntfs & subs = road.everything.subIntfs;
+   vlans.add( "100" );
+   subs.add( "Port-Channel1.1" );
+   vlans.countingIs( VlanIngress_, true );
+   road.start();
+   road.forward( 8 );
+   road.check();
+   vlans.countingIs( VlanIngress_, false );
+   subs.countingIs( SubIntfL3Ingress_, true );
+   road.forward( 20 );
+   road.check();
+   vlans.countingIs( VlanIngress_, true );
+   subs.countingIs( SubIntfL3Ingress_, false );
+   road.forward( 20 );
+   road.check();
+}
+
 // A chip that is out of reach goes on counting what is switched off meanwhile. That doesn't hold up what else it counts.
 TEST( Absence, costsNoFeatureItsLastPackets ) {
    Road road( 1 );
