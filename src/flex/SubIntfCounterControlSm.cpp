@@ -128,8 +128,8 @@ bool SubIntfCounterControlSm::isAnyEnabled( std::initializer_list<FeatureId> fea
 bool SubIntfCounterControlSm::isCounted( IntfCountKey const & key ) const {
    return commonCountersHelper_->subIntfCounters()->counter( key ).bridged
       ? isAnyEnabled( { SubIntfL2Ingress_, SubIntfL2Egress_ } )
-      : isAnyEnabled( { SubIntfL3Ingress_, SubIntfL3Egress_, VlanIngress_, VlanEgress_, IpVsiIngress_, IpEgress_,
-         SviIngress_, SviEgress_, VlanTcIngress_ } );
+      : isAnyEnabled( { SubIntfL3Ingress_, SubIntfL3Egress_, VlanIngress_, VlanEgress_, IpVsiIngress_, SviIngress_,
+         SviEgress_, VlanTcIngress_ } );
 }
 
 std::optional<SubIntfCounterControlSm::Polled> SubIntfCounterControlSm::intfStats( IntfId const & intfId ) const {

@@ -436,6 +436,8 @@ TEST_F( PublishedFeatures, subInterfacesShowNothingWhileTheirKindIsNotCounted ) 
       packets += 3;
       EXPECT_EQ( shown( "Ethernet1.1" ), ( Shown{ packets, 100 * packets, 1, 100 } ) );
    }
+   countedIs( { IpEgress_, out2 } ); // which shows its counts elsewhere
+   EXPECT_EQ( shown( "Ethernet1.1" ), Shown() );
    countedIs( { out2 } );
    EXPECT_EQ( shown( "Ethernet1.1" ), Shown() );
 }
