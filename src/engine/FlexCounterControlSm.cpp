@@ -56,7 +56,8 @@ void FlexCounterControlSm::handleFeatures() {
 
 void FlexCounterControlSm::tell( Features changed ) {
    Features told = toldFeatures_[ features_.front() ];
-   for( bool const enabled : { false, true } ) // who comes finds nothing of who has gone
+   changedFeatures_ = changed;
+   for( bool const enabled : { true, false } ) // what stays needed isn't taken down in between
       for( FeatureId const feature : features_ ) {
          Features const its = Features{ 1 } << feature;
          if( !( changed & its ) || enabled != bool( enabledFeatures_ & its ) )

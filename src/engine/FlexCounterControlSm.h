@@ -77,6 +77,9 @@ class FlexCounterControlSm : public Vek::Entity {
    // the machine is told of one after the other.
    bool isEnabled( FeatureId feature ) const { return enabledFeatures_ >> feature & 1; }
 
+   // Whether it has come in the change that the machine is told of.
+   bool isNew( FeatureId feature ) const { return isEnabled( feature ) && changedFeatures_ >> feature & 1; }
+
    U32 enabledFeatures() const { // of this machine
       U32 count = 0;
       for( FeatureId const feature : features_ )
@@ -139,6 +142,7 @@ class FlexCounterControlSm : public Vek::Entity {
    bool counterMemoryInitialized_ = false;
    std::vector<FeatureId> features_;     // of this machine
    Features enabledFeatures_ = 0;        // of all
+   Features changedFeatures_ = 0;
    Plinx::Array<Features> toldFeatures_; // of each machine, under its first one: those that it hasn't finished with
    static constexpr U32 numHints = 1 << 16;    // a chip; more addresses share them
    mutable std::vector<Plinx::Mapping> hints_; // by chip. They take memory only where it counts

@@ -40,6 +40,8 @@ bool VlanCounterControlSm::isNeeded( FeatureId feature ) const {
 
 void VlanCounterControlSm::doEnableOrDisableFeature( FeatureId feature ) {
    PolledFeatureSm::doEnableOrDisableFeature( feature );
+   if( isNew( SubIntfL3Ingress_ ) || isNew( SubIntfL3Egress_ ) )
+      counterMemoryInitializedIs( true ); // anew, if they have come in place of VLANs
    VEK_TRACE( trace, 2, "removeStaleCommonCounters" );
    if( !enabledFeatures() ) {
       VEK_TRACE( trace, 3, "removeStaleCommonCounters deleting all common counter table entries" );

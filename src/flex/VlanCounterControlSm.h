@@ -2,7 +2,7 @@
 // Counts the packets of each VLAN, in and out, and publishes them in "bridging/vlan/counter" and its snapshot.
 //  - Chips and cores add up: a VLAN has one count a direction.
 //  - The tables are also there for L3 sub-interfaces alone, which count by their internal VLANs. They go when a
-//    feature is disabled and no VLAN is counted any more, whatever else stays enabled.
+//    feature is disabled and no VLAN is counted any more, whatever else stays enabled. Who comes at once gets new ones.
 //  - Bridging::HwEnabled tells others which directions the hardware counts.
 
 #include "flex/PolledFeatureSm.h"
