@@ -220,7 +220,7 @@ class KeyMapFollower : public KeyMap<Table> {
          if( name.walk >= look_
             || std::ranges::any_of( name.keys, [ & ]( Key const & key ) { return mayHold( entries, key ); } ) )
             return false;
-         if( !isListed_( object ) )
+         if( !isListed_( object ) && !( stale_ && late_.contains( object ) ) ) // else the list may yet name it
             gone.push_back( object );
          return true;
       } );
