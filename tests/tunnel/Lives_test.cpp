@@ -27,6 +27,7 @@ struct Kind {
    virtual void listedIs( U32 /*object*/, bool ) {}
    virtual void listToldAnew( std::function<void()> const & /*meanwhile*/ ) {}
    virtual bool hasList() const { return false; }
+   virtual bool stays() const { return false; }
    virtual void count( U32 address, U64 packets ) = 0;
    virtual std::optional<U64> shown( U32 object ) = 0;
 };
@@ -103,6 +104,47 @@ struct Vteps : Kind {
    std::optional<VtepDecapCounterControlSm> sm;
 };
 
+// Their interfaces stay, and so does what these show, whatever the keys do.
+struct GreTunnels : Kind {
+   explicit GreTunnels( FeatureTest & test ) : its( test ) {
+      for( U32 object = 0; object != objects; ++object )
+         intfs->intfStatusIs( intf( object ), Vek::make<Interface::IntfStatus>() );
+      its.countedIs( { GreTunnelIntfIngress_, GreTunnelIntfEgress_ } );
+   }
+   static Nelto::IntfId intf( U32 object ) { return "Tunnel" + std::to_string( object + 1 ); }
+   void agentIs( bool there ) override { there ? void( sm.emplace( its.status, its.common ) ) : sm.reset(); }
+   void keyIs( U32 address, std::optional<U32> object ) override { // every other one is of packets that leave
+      using Tunnel::TunnelTable::TunnelId;
+      if( address % 2 )
+         object ? void( out->entryIs( { { address, 1 }, 9ull << TunnelId::typeShift | ( *object + 1 ) } ) )
+                : void( out->entryDel( { address, 1 } ) );
+      else
+         object ? void( in->greTunnelIntfCounterHwKeyMapEntryIs( { { address, FapId::anyFap() }, intf( *object ) } ) )
+                : void( in->greTunnelIntfCounterHwKeyMapEntryDel( { address, FapId::anyFap() } ) );
+   }
+   bool stays() const override { return true; }
+   void count( U32 address, U64 packets ) override {
+      sm->updateCounters( address % 2 ? GreTunnelIntfEgress_ : GreTunnelIntfIngress_, 1, 0, address, packets, 0 );
+   }
+   std::optional<U64> shown( U32 object ) override {
+      using Interface::IntfStatistics;
+      auto const counts = tunnels( intf( object ) );
+      return counts ? std::optional( ( *counts )[ IntfStatistics::inUcastPkts ] + ( *counts )[ IntfStatistics::outUcastPkts ] )
+                    : std::nullopt;
+   }
+   FeatureTest & its;
+   Vek::Ptr<Interface::TunnelIntfStatusDir> const intfs =
+      its.entities->entityIs<Interface::TunnelIntfStatusDir>( "interface/status/tunnel/intf" );
+   Vek::Ptr<Hardware::Kora::GreTunnelIntfCounterHwKeyMapTable> const in =
+      its.table<Hardware::Kora::GreTunnelIntfCounterHwKeyMapTable>(
+         "hardware/kora/counter/gretunnelintf/ingress/counterkeymap/config" );
+   Vek::Ptr<Hardware::Kora::CounterHwKeyMapTable> const out =
+      its.table<Hardware::Kora::CounterHwKeyMapTable>( "hardware/kora/tunnel/counterkeyinfo" );
+   Published<Nelto::IntfId, Plinx::Interface::IntfCounter, std::array<U64, 13>> tunnels{
+      "interface/counter/tunnel/fastpath/current/counter", "interface/counter/tunnel/fastpath/snapshot/counterSnapshot" };
+   std::optional<GreTunnelIntfCounterControlSm> sm;
+};
+
 void live( FeatureTest & test, Kind & kind, U32 seed ) {
    constexpr Vek::Seconds telling = 61;
    std::mt19937 random( seed );
@@ -125,19 +167,21 @@ void live( FeatureTest & test, Kind & kind, U32 seed ) {
    };
    auto const check = [ & ] {
       bool const isSettled = Vek::System::currentTime() >= settled;
+      if( kind.stays() )
+         hear( 5 );
       for( U32 object = 0; object != objects; ++object ) {
          Object & its = all[ object ];
          auto const shown = kind.shown( object );
          bool const isThere = named( object ) || its.listed;
          bool const mayBe = std::ranges::any_of( its.former, [ & ]( U32 address ) { return keys.contains( address ); } );
-         if( isThere && its.firm )
+         if( kind.stays() || ( isThere && its.firm ) )
             ASSERT_EQ( shown.value_or( 0 ), its.most ) << "object " << object << log.str();
          else if( !isThere && !mayBe && isSettled )
             ASSERT_FALSE( shown ) << "object " << object << log.str();
          else
             ASSERT_TRUE( shown.value_or( its.least ) >= its.least && shown.value_or( 0 ) <= its.most )
                << "object " << object << ": " << *shown << log.str();
-         if( !isThere && !mayBe && isSettled )
+         if( !isThere && !mayBe && isSettled && !kind.stays() )
             its = Object( its.listed );
       }
    };
@@ -250,6 +294,11 @@ TEST_P( Lives, ofDecapGroups ) {
 
 TEST_P( Lives, ofVteps ) {
    Vteps kind( *this );
+   live( *this, kind, GetParam() );
+}
+
+TEST_P( Lives, ofGreTunnels ) {
+   GreTunnels kind( *this );
    live( *this, kind, GetParam() );
 }
 
