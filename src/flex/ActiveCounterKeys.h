@@ -22,6 +22,7 @@ class ActiveCounterKeys : public KeyMapFollower<Hardware::Kora::CounterHwKeyMapT
          [ this ]( CounterIndex index ) { return active_ && mayHold( active_->counterKey(), index ); } ),
         trace_( trace ),
         level_( level ),
+        activeBirth_( tables.active, CounterKeyTable::counterKeyAttr ),
         active_( mountTable<CounterKeyTable>( entities, tables.active, VekPlinx::notified ), this,
            { { CounterKeyTable::counterKeyAttr, &ActiveCounterKeys::handleActiveCounterKeyUpdate } } ) {}
 
@@ -30,11 +31,12 @@ class ActiveCounterKeys : public KeyMapFollower<Hardware::Kora::CounterHwKeyMapT
 
    void handleActiveCounterKeyUpdate( CounterIndex const & index ) {
       VEK_TRACE( trace_, level_, "handleActiveCounterKeyUpdate counterKey: ", index );
-      handleListed( index );
+      handleListed( index, activeBirth_ );
    }
 
    Vek::Trace const & trace_;
    U32 const level_;
+   TableBirth activeBirth_;
    Vek::Watch<CounterKeyTable const> const active_;
 };
 

@@ -15,7 +15,7 @@
 //    bring it back. It comes back with the list, or under another key.
 //  - Keys that move on to another object leave the former one as it is, until the last of them has gone, too: it may come
 //    back under another one.
-//  - Damage hides objects, but takes none away.
+//  - Damage hides objects, but takes none away. A map that begins afresh has a minute to tell them again.
 //  - What was counted before start() and isn't told yet stays for a minute, since others may have begun anew just as well.
 //    Whoever is told by then is there like any other; the rest went while nobody followed. An agent that dies before that
 //    leaves it to the next one.
@@ -23,6 +23,7 @@
 //    and never for more than a twentieth of the time.
 
 #include "flex/KeyMap.h"
+#include "flex/TableBirth.h"
 #include "flexcounters/CounterPublisher.h"
 
 #include <functional>
@@ -59,6 +60,7 @@ class KeyMapFollower : public KeyMap<Table> {
       std::function<bool( Object const & )> const & isListed = []( Object const & ) { return false; } )
       : KeyMap<Table>( entities, path ),
         table_( mountTable<Table>( entities, path, VekPlinx::notified ) ),
+        birth_( path, Table::entryAttr ),
         gone_( gone ),
         isListed_( isListed ) {}
 
@@ -91,7 +93,7 @@ class KeyMapFollower : public KeyMap<Table> {
       if( !started_ )
          return;
       late_.insert( object );
-      lateTimer_.timeMinIs( Vek::System::currentTime() + longestTelling );
+      lateTimer_.timeMinIs( Vek::System::currentTime() + TableBirth::longestTelling );
    }
 
    // The list names an object now, or doesn't.
@@ -105,6 +107,13 @@ class KeyMapFollower : public KeyMap<Table> {
       left_.insert( object );
       lookSoon(); // what no key stands for is forgotten soon
       go( object );
+   }
+
+   void handleListed( Object const & object, TableBirth & list ) { // for a list in another agent's table
+      if( !isListed_( object ) && list.isTelling() )
+         handleToldAnew( object );
+      else
+         handleListed( object );
    }
 
    // Adds what an object has counted, unless it has gone.
@@ -136,8 +145,6 @@ class KeyMapFollower : public KeyMap<Table> {
    Vek::Ptr<Table const> const table_; // null: something else is there
 
  private:
-   static constexpr Vek::Seconds longestTelling = 60; // of others, when they begin anew
-
    struct Name {
       std::vector<Key> keys; // when it was found last; none: only counted yet
       U32 walk = 0;          // in which that was
@@ -182,7 +189,7 @@ class KeyMapFollower : public KeyMap<Table> {
       if( !started_ )
          return;
       if( !look() ) {
-         lateTimer_.timeMinIs( Vek::System::currentTime() + longestTelling );
+         lateTimer_.timeMinIs( Vek::System::currentTime() + TableBirth::longestTelling );
          return;
       }
       std::vector<Object> stale;
@@ -195,7 +202,7 @@ class KeyMapFollower : public KeyMap<Table> {
          std::ranges::for_each( stale, gone_ );
    }
 
-   bool look() { // false: not everything can be seen
+   bool look() { // false: not everything can be seen yet
       if( !table_ )
          return true;
       auto const & entries = table_->entry();
@@ -211,6 +218,12 @@ class KeyMapFollower : public KeyMap<Table> {
             }
          if( !entries.complete() ) // the others may stand in the damaged part
             return false;
+         if( birth_.isNew() ) {
+            for( auto const & [ object, name ] : std::exchange( names_, {} ) )
+               handleToldAnew( object );
+            look();
+            return false;
+         }
       } while( walk_ == look_ && std::ranges::any_of( names_, [ & ]( auto const & its ) {
          return its.second.walk >= lastLook && its.second.walk < look_; // it may have moved behind the first walk
       } ) );
@@ -230,6 +243,7 @@ class KeyMapFollower : public KeyMap<Table> {
       return true;
    }
 
+   TableBirth birth_;
    std::function<void( Object const & )> const gone_;
    std::function<bool( Object const & )> const isListed_;
    Stale stale_;

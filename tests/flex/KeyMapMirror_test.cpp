@@ -191,4 +191,36 @@ TEST_F( KeyMapMirrors, knowObjectsByAllTheirKeys ) {
    }
 }
 
+// Another agent finds its table damaged, and tells all once more.
+TEST_F( KeyMapMirrors, loseNothingToATableThatBeginsAfresh ) {
+   using Entry = Table::Entry;
+   Vek::String const path = "gre/greTunnelIntfCounterHwKeyMapEntry", file = Plinx::tablePath( Mem::root(), path );
+   Plinx::Map<CounterHwKey, Entry> others;
+   others.writerIs( path, 1 );
+   others.is( { { 1, 0 }, "Tunnel1" } );
+   others.is( { { 2, 0 }, "Tunnel2" } );
+   Gone gone;
+   KeyMapFollower<Table> follower(
+      entities, "gre", [ & ]( Nelto::IntfId const & intfId ) { gone.insert( intfId ); } );
+   follower.start();
+   hear();
+   for( bool const removed : { false, true } ) {
+      SCOPED_TRACE( removed );
+      gone.clear();
+      if( removed )
+         std::filesystem::remove( file );
+      else
+         reinterpret_cast<Plinx::TableHeader *>( Mem::mapFile( file, 0 ).data() )->capacity = 7;
+      others.writerIs( path, 1 );
+      hear( 5 );
+      others.is( { { 1, 0 }, "Tunnel1" } );
+      hear( telling );
+      EXPECT_EQ( gone, removed ? Gone() : Gone{ "Tunnel2" } );
+   }
+   gone.clear();
+   others.del( { 1, 0 } );
+   hear();
+   EXPECT_EQ( gone, Gone{ "Tunnel1" } );
+}
+
 } // namespace

@@ -50,7 +50,8 @@ struct DecapGroups : Kind {
    }
    FeatureTest & its;
    Vek::Ptr<Hardware::Kora::DecapGroupCounterHwKeyMapTable> const map =
-      its.table<Hardware::Kora::DecapGroupCounterHwKeyMapTable>( "hardware/kora/counter/decapGroup/counterkeymap/config" );
+      its.table<Hardware::Kora::DecapGroupCounterHwKeyMapTable>(
+         "hardware/kora/counter/decapGroup/counterkeymap/config" );
    PublishedCounts<IpGenAddr> groups{ "counter/decapGroup" };
    std::optional<DecapGroupCounterControlSm> sm;
 };
@@ -85,7 +86,9 @@ struct Vteps : Kind {
          next->vtepToVlanListIs( vtep );
       }
    }
-   void count( U32 address, U64 packets ) override { sm->updateCounters( VtepDecap_, 1, 0, 3 * address, packets, 0 ); }
+   void count( U32 address, U64 packets ) override {
+      sm->updateCounters( VtepDecap_, 1, 0, 3 * address, packets, 0 );
+   }
    std::optional<U64> shown( U32 object ) override {
       auto const counts = vteps( ip( object ) );
       return counts ? std::optional( counts->byType[ known_ ].packets ) : std::nullopt;
@@ -98,9 +101,10 @@ struct Vteps : Kind {
    Vek::Ptr<Vxlan::VxlanHwCounter> const clears =
       its.entities->entityIs<Vxlan::VxlanHwCounter>( "vxlan/hardware/counter" );
    Vek::Ptr<Hardware::Kora::VtepDecapCounterHwKeyMapTable> const map =
-      its.table<Hardware::Kora::VtepDecapCounterHwKeyMapTable>( "hardware/kora/counter/vtepDecap/counterkeymap/config" );
-   Published<IpGenAddr, CounterEntry<IpGenAddr, VtepDecapCounts>, VtepDecapCounts> vteps{
-      "counter/vtepDecap/current", "counter/vtepDecap/snapshot" };
+      its.table<Hardware::Kora::VtepDecapCounterHwKeyMapTable>(
+         "hardware/kora/counter/vtepDecap/counterkeymap/config" );
+   Published<IpGenAddr, CounterEntry<IpGenAddr, VtepDecapCounts>, VtepDecapCounts> vteps{ "counter/vtepDecap/current",
+      "counter/vtepDecap/snapshot" };
    std::optional<VtepDecapCounterControlSm> sm;
 };
 
@@ -129,8 +133,9 @@ struct GreTunnels : Kind {
    std::optional<U64> shown( U32 object ) override {
       using Interface::IntfStatistics;
       auto const counts = tunnels( intf( object ) );
-      return counts ? std::optional( ( *counts )[ IntfStatistics::inUcastPkts ] + ( *counts )[ IntfStatistics::outUcastPkts ] )
-                    : std::nullopt;
+      return counts
+         ? std::optional( ( *counts )[ IntfStatistics::inUcastPkts ] + ( *counts )[ IntfStatistics::outUcastPkts ] )
+         : std::nullopt;
    }
    FeatureTest & its;
    Vek::Ptr<Interface::TunnelIntfStatusDir> const intfs =
@@ -141,7 +146,9 @@ struct GreTunnels : Kind {
    Vek::Ptr<Hardware::Kora::CounterHwKeyMapTable> const out =
       its.table<Hardware::Kora::CounterHwKeyMapTable>( "hardware/kora/tunnel/counterkeyinfo" );
    Published<Nelto::IntfId, Plinx::Interface::IntfCounter, std::array<U64, 13>> tunnels{
-      "interface/counter/tunnel/fastpath/current/counter", "interface/counter/tunnel/fastpath/snapshot/counterSnapshot" };
+      "interface/counter/tunnel/fastpath/current/counter",
+      "interface/counter/tunnel/fastpath/snapshot/counterSnapshot"
+   };
    std::optional<GreTunnelIntfCounterControlSm> sm;
 };
 
@@ -161,7 +168,8 @@ void live( FeatureTest & test, Kind & kind, U32 seed ) {
    Vek::Seconds settled = 0; // nobody is waited for any more
    test.chipIs( 1, FapRevision::fapRevJericho2B0() );
    kind.agentIs( true );
-   auto const hear = [ & ]( Vek::Seconds time ) { Vek::activityManager().runUntil( Vek::System::currentTime() + time ); };
+   auto const hear = [ & ](
+                        Vek::Seconds time ) { Vek::activityManager().runUntil( Vek::System::currentTime() + time ); };
    auto const named = [ & ]( U32 object ) {
       return std::ranges::any_of( keys, [ & ]( auto const & key ) { return key.second == object; } );
    };
@@ -173,7 +181,8 @@ void live( FeatureTest & test, Kind & kind, U32 seed ) {
          Object & its = all[ object ];
          auto const shown = kind.shown( object );
          bool const isThere = named( object ) || its.listed;
-         bool const mayBe = std::ranges::any_of( its.former, [ & ]( U32 address ) { return keys.contains( address ); } );
+         bool const mayBe =
+            std::ranges::any_of( its.former, [ & ]( U32 address ) { return keys.contains( address ); } );
          if( kind.stays() || ( isThere && its.firm ) )
             ASSERT_EQ( shown.value_or( 0 ), its.most ) << "object " << object << log.str();
          else if( !isThere && !mayBe && isSettled )
@@ -230,27 +239,27 @@ void live( FeatureTest & test, Kind & kind, U32 seed ) {
    };
    for( U32 step = 0; step != 200 && !testing::Test::HasFatalFailure(); ++step )
       switch( any( 12 ) ) {
-       case 0:
-       case 1:
-       case 2:
+      case 0:
+      case 1:
+      case 2:
          for( U32 changes = 1 + any( 3 ); changes; --changes )
             keyIs( any( addresses ), any( 3 ) ? std::optional( any( objects ) ) : std::nullopt );
          if( any( 2 ) )
             hear( 0.1 );
          break;
-       case 3:
-       case 4:
+      case 3:
+      case 4:
          if( kind.hasList() )
             listedIs( any( objects ), any( 3 ) );
          if( any( 2 ) )
             hear( 0.1 );
          break;
-       case 5:
+      case 5:
          log << "\n list anew";
          settled = Vek::System::currentTime() + telling + 10;
          kind.listToldAnew( [ & ] { hear( any( 5 ) ); } );
          break;
-       case 6: { // others begin anew, too
+      case 6: { // others begin anew, too
          log << "\n restart";
          hear( 0.1 );
          kind.agentIs( false );
@@ -272,13 +281,13 @@ void live( FeatureTest & test, Kind & kind, U32 seed ) {
             }
          settled = Vek::System::currentTime() + telling;
          break;
-       }
-       case 7:
+      }
+      case 7:
          log << "\n wait";
          hear( telling );
          check();
          break;
-       default:
+      default:
          count();
          hear( 0.1 );
          check();

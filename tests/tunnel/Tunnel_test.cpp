@@ -221,6 +221,33 @@ TEST_F( FeatureTest, tunnelsKeepTheirCountsWhenTheirKeysChange ) {
    EXPECT_FALSE( tunnels( 3 ) );
 }
 
+// Whoever lists them finds the list damaged, and begins with an empty one.
+TEST_F( FeatureTest, tunnelsKeepTheirCountsWhenTheirListBeginsAfresh ) {
+   using Active = decltype( std::declval<CounterKeyTable>().counterKey( 0 ) );
+   Vek::String const path = "hardware/counter/tunnel/activecounterkeys/counterKey";
+   Plinx::Map<CounterIndex, Active> others;
+   others.writerIs( path, 1 );
+   others.is( { 3 } );
+   table<Hardware::Kora::CounterHwKeyMapTable>( "hardware/kora/tunnel/counterkeyinfo" )->entryIs( { { 5, 0 }, 3 } );
+   chipIs( 0, FapRevision::fapRevJerichoB0() );
+   countedIs( { EgressTunnel_ } );
+   PublishedCounts<CounterIndex> tunnels( "counter/tunnel" );
+   EgressTunnelCounterControlSm sm( status, common );
+   sm.updateCounters( EgressTunnel_, 0, 0, 5, 10, 1000 );
+   hear();
+   reinterpret_cast<Plinx::TableHeader *>( Mem::mapFile( Plinx::tablePath( Mem::root(), path ), 0 ).data() )
+      ->capacity = 7;
+   others.writerIs( path, 1 );
+   hear();
+   EXPECT_TRUE( tunnels( 3 ) );
+   others.is( { 3 } );
+   hear( telling );
+   EXPECT_TRUE( tunnels( 3 ) );
+   others.del( 3 );
+   hear();
+   EXPECT_FALSE( tunnels( 3 ) );
+}
+
 TEST_F( Tunnels, ofGreAreInterfaces ) {
    using Interface::IntfStatistics;
    auto const intfs = entities->entityIs<Interface::TunnelIntfStatusDir>( "interface/status/tunnel/intf" );
