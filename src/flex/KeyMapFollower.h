@@ -142,6 +142,8 @@ class KeyMapFollower : public KeyMap<Table> {
  protected:
    virtual void handleLooked() {} // through the whole map
 
+   bool isStarted() const { return started_; }
+
    Vek::Ptr<Table const> const table_; // null: something else is there
 
  private:

@@ -30,7 +30,7 @@ DecapGroupCounterControlSm::DecapGroupCounterControlSm(
    Vek::Ptr<FlexCounterCommonSmInfo> const & common )
    : FlexCounterControlSm( status, common, trace ),
      counterKeyMap_( common->entityManager(), "hardware/kora/counter/decapGroup/counterkeymap", trace,
-        "handleCounterKeyMapConfig",
+        "handleCounterKeyMapConfig", "DecapGroup",
         " decapIp: ", [ this ]( IpGenAddr const & decapIp ) { decapGroupCounters_.deleteCounterEntry( decapIp ); } ),
      countersClearConfig_( entity<ClearConfig const>( "hardware/counter/decapGroup/clear/config" ), this,
         { { ClearConfig::clearCountersRequestAttr, &DecapGroupCounterControlSm::handleClearCountersRequest } } ) {

@@ -26,7 +26,7 @@ GreTunnelIntfCounterControlSm::GreTunnelIntfCounterControlSm(
    : PolledFeatureSm( status, common, trace ),
      greTunnelIntfAllFapsCounterInfo_( "KoraCounters/greTunnelIntfAllFapsCounterInfo", 256 ),
      ingressCounterKeyMap_( common->entityManager(), "hardware/kora/counter/gretunnelintf/ingress/counterkeymap",
-        trace, "handleIngressCounterKeyMapConfig", " intfId: ",
+        trace, "handleIngressCounterKeyMapConfig", "GreTunnelInterface", " intfId: ",
         [ this ]( IntfId const & intfId ) {
            removeCounter( { intfId, false } );
         } ),

@@ -13,7 +13,7 @@ using Gone = std::multiset<Nelto::IntfId>;
 
 struct Follower {
    explicit Follower( Vek::Ptr<Keldo::EntityManager> const & entities )
-      : mirror( entities, "gre", trace, "handleKey",
+      : mirror( entities, "gre", trace, "handleKey", "Test",
          " intfId: ", [ this ]( Nelto::IntfId const & intfId ) { handleGone( intfId ); } ) {}
 
    void handleGone( Nelto::IntfId const & intfId ) {

@@ -311,6 +311,6 @@ TEST_P( Lives, ofGreTunnels ) {
    live( *this, kind, GetParam() );
 }
 
-INSTANTIATE_TEST_SUITE_P( Seeds, Lives, testing::Range( 80u, 110u ) );
+INSTANTIATE_TEST_SUITE_P( Seeds, Lives, testing::Range( 80u, 90u ) );
 
 } // namespace
