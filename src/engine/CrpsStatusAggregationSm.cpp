@@ -119,8 +119,10 @@ void CrpsStatusAggregationSm::kickReview() {
    }
    for( auto const & [ slotName, entity ] : counterEngineStatusDirKoraCounters_->entity() )
       if( !koraStatus_->slotInfoHas( slotName ) ) // nobody tells of it for now
-         if( auto const sliceDir = entity.cast<CounterEngineStatusDir const>() )
+         if( auto const sliceDir = entity.cast<CounterEngineStatusDir const>() ) {
+            anyLinecard = true;
             allReady &= isReady( *sliceDir );
+         }
 
    if( !allReady ) {
       VEK_TRACE( trace, 1, "Found at least one source for which all FAPs aren't ready. Kick review again" );

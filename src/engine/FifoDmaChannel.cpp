@@ -184,18 +184,15 @@ bool FifoDmaChannel::goesOn( U64 ring ) const {
    return status.active() && !status.error() && !status.aborted() && isSet( ring );
 }
 
-bool FifoDmaChannel::holdsRecords( U64 ring ) const {
+bool FifoDmaChannel::pause( U64 ring ) {
    CmicFifoRdDmaCfg::WithStorage config( type_ );
    read( &Map::config, config );
-   return config.enable() && config.beatCount() == source().width && config.hostNumEntriesSel() == ringOf16384Records
-      && !config.endianess() && isAt( ring ) && readPresentRegister( chip_, map_.validEntries( cmic_, channel_ ) );
-}
-
-void FifoDmaChannel::pause() {
-   CmicFifoRdDmaCfg::WithStorage config( type_ );
-   read( &Map::config, config );
+   if( !config.enable() )
+      return false;
    config.abortIs( 1 );
    write( &Map::config, config );
+   return config.beatCount() == source().width && config.hostNumEntriesSel() == ringOf16384Records
+      && !config.endianess() && isAt( ring ) && readPresentRegister( chip_, map_.validEntries( cmic_, channel_ ) );
 }
 
 U32 FifoDmaChannel::status() const { return read( &Map::stat ); }

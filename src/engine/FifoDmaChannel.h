@@ -22,14 +22,14 @@ class FifoDmaChannel {
    void stop();
 
    bool isEnabled() const;
+   bool isRunning() const; // and doesn't pause
    bool isSet(
       U64 ring ) const; // and runs, just as start() leaves it: false also when the chip has missed a part of that
    bool goesOn( U64 ring ) const; // is set, and at work without an error
 
-   // Whether records lie in that ring which a start would lose. Once it pauses, no further ones join them, and the counter
+   // No further records come into its ring until it starts anew. True: it holds some that would be lost then. The counter
    // engine takes them as ever.
-   bool holdsRecords( U64 ring ) const;
-   void pause();
+   bool pause( U64 ring );
 
    U32 status() const; // the word as read, for CmicFifoRdDmaStat
    void clearErrors();
@@ -45,7 +45,6 @@ class FifoDmaChannel {
 
    Source source() const;
    void writeSource();
-   bool isRunning() const;
    bool isAt( U64 ring ) const;
    void set( Hardware::CmicFifoRdDmaCfg & config ) const; // what it leaves alone stays as the chip has it
    void set( Hardware::CmicFifoRdDmaCfg1 & config ) const;

@@ -132,26 +132,26 @@ void FifoDmaFapSm::doStartCrpsFifoDma( U16 fifo ) {
    VEK_TRACE( trace, 5, "FifoDmaFapSm::doStartCrpsFifoDma fapId: ", fapId_, ", fifoId: ", fifo );
    onChip( "doStartCrpsFifoDma", [ & ] {
       bool const isKnown = !missedStops_.contains( fifo ); // whose records lie there
-      if( isKnown && channel( fifo ).goesOn( ring( fifo ) ) ) {
+      if( isKnown && channel( fifo ).goesOn( ring( fifo ) ) )
          VEK_TRACE( trace, 2, "doStartCrpsFifoDma - FIFO DMA goes on, fapId: ", fapId_, ", fifoId: ", fifo );
+      else if( isKnown && channel( fifo ).pause( ring( fifo ) ) && mayPause( fifo ) ) {
+         VEK_TRACE( trace, 2, "doStartCrpsFifoDma - FIFO DMA pauses, fapId: ", fapId_, ", fifoId: ", fifo );
+         timer_.timeMinIs( Vek::System::currentTime() + pausePollPeriod );
          return;
+      } else {
+         VEK_TRACE( trace, 7, "startFifoDma localFapId: ", localFapId_, ", fifoId: ", fifo,
+            ", dmaAddress: ", dmaAddress_, ", bypassHardware: ", bypassHardware_->enabled() );
+         channel( fifo ).start( ring( fifo ) );
+         missedStops_.erase( fifo );
+         PAIRED( trace, "doStartCrpsFifoDma - FIFO DMA started, fapId: %s, fifoId: %s", fapId_, fifo );
       }
-      if( isKnown && channel( fifo ).holdsRecords( ring( fifo ) ) ) {
-         Vek::Seconds const now = Vek::System::currentTime();
-         if( now < pauseEnds_.try_emplace( fifo, now + longestPause ).first->second ) {
-            VEK_TRACE( trace, 2, "doStartCrpsFifoDma - FIFO DMA pauses, fapId: ", fapId_, ", fifoId: ", fifo );
-            channel( fifo ).pause();
-            timer_.timeMinIs( now + pausePollPeriod );
-            return;
-         }
-      }
-      VEK_TRACE( trace, 7, "startFifoDma localFapId: ", localFapId_, ", fifoId: ", fifo,
-         ", dmaAddress: ", dmaAddress_, ", bypassHardware: ", bypassHardware_->enabled() );
-      channel( fifo ).start( ring( fifo ) );
-      missedStops_.erase( fifo );
       pauseEnds_.erase( fifo );
-      PAIRED( trace, "doStartCrpsFifoDma - FIFO DMA started, fapId: %s, fifoId: %s", fapId_, fifo );
    } );
+}
+
+bool FifoDmaFapSm::mayPause( U16 fifo ) {
+   Vek::Seconds const now = Vek::System::currentTime();
+   return now < pauseEnds_.try_emplace( fifo, now + longestPause ).first->second;
 }
 
 void FifoDmaFapSm::doStopCrpsFifoDma( U16 fifo ) {

@@ -57,6 +57,7 @@ class FifoDmaFapSm : public Vek::Entity {
    FifoDmaChannel channel( U16 fifo ) const { return { *hamImpl_, fapRev_, fifo }; }
    U64 ring( U16 fifo ) const { return dmaAddress_ + crpsCounters_->hostmemOffset( localFapId_, fifo ); }
    void doStartCrpsFifoDma( U16 fifo );
+   bool mayPause( U16 fifo ); // still
    void doStopCrpsFifoDma( U16 fifo );
    template<class Work>
    bool onChip( char const * operation, Work const & work );

@@ -2,6 +2,7 @@
 
 #include "engine/ChipAccess.h"
 #include "engine/CounterEngineTrace.h"
+#include "engine/FifoDmaChannel.h"
 #include "hardware/Registers.h"
 
 #include <bit>
@@ -23,6 +24,7 @@ constexpr U32 maximum = CrpsCounters::maximum_;
 
 FifoEngine::FifoEngine( FapId fapId, FapRevMajor major, U16 fifoId, U32 * ring )
    : fapId_( fapId ),
+     revision_{ major },
      fifoId_( fifoId ),
      crpsCounters_( *CrpsCounters::crpsCountersFactory( major ) ),
      cmic_( crpsCounters_.cmicId() ),
@@ -110,7 +112,8 @@ bool FifoEngine::doProcessHostmemFifo(
    }
    auto const & map = *crpsCounters_.cmicRegisterMap();
    writeRegister( chip, map.entriesRead( cmic_, channel_ ), count | map.entriesReadBits() );
-   return count < ringEntries; // a full ring lets the engines wait with what they have
+   // The engines wait with what they have while the ring is full or its channel pauses.
+   return count < ringEntries && FifoDmaChannel( chip, revision_, fifoId_ ).isRunning();
 }
 
 // Another card begins anew.

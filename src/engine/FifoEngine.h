@@ -102,6 +102,7 @@ class FifoEngine {
       U64 packets, U64 bytes ) const;
 
    Hardware::Kora::FapId const fapId_;
+   Hardware::Kora::FapRevision const revision_;
    U16 const fifoId_;
    Hardware::Kora::CrpsCounters const & crpsCounters_;
    U32 const cmic_;

@@ -187,6 +187,17 @@ TEST_F( Aggregation, chipsOfASlotThatNobodyTellsOfAreWaitedFor ) {
    EXPECT_EQ( version( 1 ), 2 );
 }
 
+TEST_F( Aggregation, theOnlySlotMayBeToldOfLate ) {
+   SlotInfo const slot = sw.status()->slotInfo( "Linecard3" );
+   sw.status()->slotInfoDelAll();
+   start();
+   apply( 3, 0 );
+   apply( 3, 1 );
+   sw.run( 5 );
+   sw.status()->slotInfoIs( "Linecard3", slot );
+   EXPECT_EQ( version( 1 ), 1 );
+}
+
 TEST_F( Aggregation, waitsForThePortMap ) {
    apply( 3, 0 );
    apply( 3, 1 );

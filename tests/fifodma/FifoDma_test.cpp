@@ -300,6 +300,56 @@ TEST_F( FifoDma, aRunningChannelGoesOnForWhoComesNext ) {
       }
 }
 
+// Whenever a packet is counted meanwhile, its record is in the ring until it is read, or still with the chip.
+TEST_F( FifoDma, aChannelThatBeginsAnewLosesNoRecord ) {
+   start();
+   CoreCrpsInfo const engine{ 0, 3 };
+   want( engine );
+   U64 accesses = 1;
+   for( U64 its = 0; its < accesses; ++its ) {
+      config->fifoDmaFapConfigDel( fap() );
+      request = config->fifoDmaFapConfigIs( fap() );
+      chip().fifo( 0 ).write( Map::config1Offset, 7 );
+      U64 const first = chip().accesses();
+      chip().accessHandler = [ & ] {
+         if( chip().accesses() == first + its ) {
+            chip().count( { flex, engine, 1 }, 64 );
+            chip().flush();
+         }
+      };
+      want( engine );
+      chip().accessHandler = nullptr;
+      accesses = std::max( accesses, chip().accesses() - first );
+      U32 const read = reg( &Map::validEntries, 0 );
+      chip().fifo( 0 ).write( Map::entriesReadOffset, read );
+      sw.run( FifoDmaFapSm::pausePollPeriod );
+      chip().flush();
+      U32 const rest = reg( &Map::validEntries, 0 );
+      EXPECT_EQ( read + rest, 1 ) << its;
+      chip().fifo( 0 ).write( Map::entriesReadOffset, rest );
+   }
+}
+
+// The chip misses that it should pause, and its error has gone when it is looked at again.
+TEST_F( FifoDma, aChannelThatRecoversGoesOn ) {
+   start();
+   CoreCrpsInfo const engine{ 0, 3 };
+   want( engine );
+   EXPECT_TRUE( delivers( engine ) );
+   config->fifoDmaFapConfigDel( fap() );
+   request = config->fifoDmaFapConfigIs( fap() );
+   chip().fifo( 0 ).statusFaultIs( error, 0 );
+   chip().goneIs( chip().accesses() + 2, 1, Chip::allOnes );
+   want( engine );
+   EXPECT_FALSE( channel( 0 ).abort() );
+   chip().fifo( 0 ).statusFaultIs( 0, 0 );
+   sw.run( FifoDmaFapSm::longestPause );
+   chip().fifo( 0 ).statusFaultIs( error, 0 );
+   sw.run( FifoDmaFapSm::healthCheckPollPeriod );
+   EXPECT_EQ( sm->fifoDmaFapSm( fap() )->dmaStatErrors(), 1 );
+   EXPECT_EQ( reg( &Map::validEntries, 0 ), 1 );
+}
+
 TEST_F( FifoDma, aSlotThatIsNotReadyIsAnsweredLater ) {
    card = &sw.card( 3, Sim::Jericho2B0, 2 );
    SlotInfo const ready = sw.status()->slotInfo( card->slotName() );

@@ -133,7 +133,8 @@ TEST( Restart, inAPublicationLosesNoPacket ) {
    }
 }
 
-// A DMA channel that has an error, or is set otherwise, begins its ring anew. What lies there is read before.
+// A DMA channel that has an error, or is set otherwise, begins its ring anew. What lies there is read before, and an engine
+// that counts no more is kept until the rest has come.
 TEST( Restart, readsTheRingOfAChannelThatBeginsAnew ) {
    using Map = Hardware::CmicRegisterMap;
    struct {
@@ -163,6 +164,7 @@ TEST( Restart, readsTheRingOfAChannelThatBeginsAnew ) {
             road.start();
             road.forward( 5 );
          }
+         road.everything.vlans.countingIs( FlexCounters::VlanIngress_, false );
       } );
       road.forward( 20 );
       road.check();
