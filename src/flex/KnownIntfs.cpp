@@ -41,7 +41,9 @@ KnownIntfs::KnownIntfs(
    if( ethIntfStatusDir_ )
       addAll( ethIntfStatusDir_->intfStatus() );
    addAll( subIntfStatusDir_->intfStatus() );
-   forEachLeft( [ this ]( IntfId const & intfId ) { handleIntfAlone( intfId ); } );
+   addAll( uxoL3IntfTable_->intfL3Id() );
+   addAll( subIntfConfigDir_->intfConfig() );
+   addAll( vlanIntfConfigDir_->intfConfig() );
    for( U32 vlan = 0; vlan != vlanIntfs_.size(); ++vlan )
       if( IntfId const intfId = vlanIntfs_[ vlan ]; intfId != IntfId() ) {
          bool const known = intfHas( intfId ); // it may have gone while there was no agent
@@ -53,28 +55,21 @@ KnownIntfs::KnownIntfs(
       handleVlan( vlanId );
 }
 
-template<class F>
-void KnownIntfs::forEachLeft( F const & f ) const {
-   for( auto const & [ intfId, l3Id ] : uxoL3IntfTable_->intfL3Id() )
-      f( intfId );
-   for( auto const * const dir : { &subIntfConfigDir_, &vlanIntfConfigDir_ } )
-      for( auto const & [ intfId, config ] : ( *dir )->intfConfig() )
-         f( intfId );
-}
-
 bool KnownIntfs::hasStatus( IntfId const & intfId ) const {
    return ( ethIntfStatusDir_ && ethIntfStatusDir_->intfStatusHas( intfId ) )
       || subIntfStatusDir_->intfStatusHas( intfId );
+}
+
+bool KnownIntfs::hasMore( IntfId const & intfId ) const {
+   return uxoL3IntfTable_->intfIdToL3Id( intfId ) || subIntfConfigDir_->intfConfigHas( intfId )
+      || vlanIntfConfigDir_->intfConfigHas( intfId );
 }
 
 bool KnownIntfs::isThere( IntfId const & intfId ) const {
    if( hasStatus( intfId ) )
       return true;
    IntfId const liesOn = SubIntfId::isSubIntfId( intfId ) ? parentOf( intfId ) : intfId;
-   if( isPort( liesOn ) && !hasStatus( liesOn ) )
-      return false;
-   return uxoL3IntfTable_->intfIdToL3Id( intfId ) || subIntfConfigDir_->intfConfigHas( intfId )
-      || vlanIntfConfigDir_->intfConfigHas( intfId );
+   return ( !isPort( liesOn ) || hasStatus( liesOn ) ) && hasMore( intfId );
 }
 
 void KnownIntfs::vlanIntfIs( U32 vlan, IntfId const & intfId ) {
@@ -84,14 +79,21 @@ void KnownIntfs::vlanIntfIs( U32 vlan, IntfId const & intfId ) {
 
 void KnownIntfs::handleIntf( IntfId const & intfId ) {
    handleIntfAlone( intfId );
-   if( isPort( intfId ) )
-      forEachLeft( [ & ]( IntfId const & its ) {
-         if( SubIntfId::isSubIntfId( its ) && parentOf( its ) == intfId )
-            handleIntfAlone( its );
-      } );
+   if( !isPort( intfId ) )
+      return;
+   Vek::String const onIt = intfId.stringValue() + '.';
+   for( auto next = subIntfs_.lower_bound( onIt ); next != subIntfs_.end() && next->startsWith( onIt ); ) {
+      IntfId const its = *next;
+      handleIntfAlone( its );
+      next = subIntfs_.upper_bound( its );
+   }
 }
 
 void KnownIntfs::handleIntfAlone( IntfId const & intfId ) {
+   if( !hasMore( intfId ) )
+      subIntfs_.erase( intfId );
+   else if( SubIntfId::isSubIntfId( intfId ) )
+      subIntfs_.insert( intfId );
    if( isThere( intfId ) ) {
       auto const before = intf( intfId ), l3Id = uxoL3IntfTable_->intfIdToL3Id( intfId );
       if( l3Id && ( l3Id != before || uxoL3IntfTable_->intfIdToL3Id( vlanIntfs_[ l3Id ] ) != l3Id ) )

@@ -13,6 +13,7 @@
 #include "uxo/L3Intf.h"
 
 #include <bitset>
+#include <set>
 
 namespace KoraCounters {
 
@@ -34,10 +35,9 @@ class KnownIntfs : public Vek::Entity {
    void handleVlan( Bridging::VlanId const & vlanId );
    bool isThere( Nelto::IntfId const & intfId ) const;
    bool hasStatus( Nelto::IntfId const & intfId ) const;
+   bool hasMore( Nelto::IntfId const & intfId ) const; // than a status
 
-   template<class F>
-   void forEachLeft( F const & f ) const; // f( interface ), of all that have more than a status
-
+   std::set<Nelto::IntfId> subIntfs_; // that have more than a status. Those of a port stand side by side
    Plinx::Array<Nelto::IntfId> vlanIntfs_;
    std::bitset<Bridging::VlanId::bounds.max + 1> subIntfVlans_;
    Vek::Watch<Interface::EthIntfStatusDir const> const ethIntfStatusDir_;
