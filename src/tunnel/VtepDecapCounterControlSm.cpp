@@ -2,6 +2,7 @@
 
 #include "env/Env.h"
 #include "flexcounters/FlexCounters.h"
+#include "tunnel/KnownFapType.h"
 
 namespace KoraCounters {
 
@@ -55,7 +56,7 @@ void VtepDecapCounterControlSm::updateCounters(
       return;
    }
    VEK_ASSERT( feature == VtepDecap_ );
-   VtepDecapCounterAddr const addr{ counterHwAddr, commonSmInfo()->koraStatus()->fapType( fap ) };
+   VtepDecapCounterAddr const addr{ counterHwAddr, knownFapType( *commonSmInfo()->koraStatus(), fap ) };
    auto const & its = hints( fap, counterHwAddr );
    auto const vtep = counterKeyMap_.object( { addr.vtepId(), addr.counterPtrType() }, its.object );
    if( !vtep ) {

@@ -126,19 +126,24 @@ TEST_F( Told, subInterfacesLeaveWithTheirCard ) {
 }
 
 // Its card stays, whoever comes and goes beside it, and packets go on.
-struct ChipToldAnew : testing::TestWithParam<bool>, Road {
+struct ChipToldAnew : testing::TestWithParam<std::tuple<bool, Hardware::Kora::FapRevision>>, Road {
    ChipToldAnew() : Road( 1 ) {}
 };
 
 TEST_P( ChipToldAnew, keepsItsCounts ) {
-   bool const restarts = GetParam();
-   Sim::Card const & card = sw.card( 3, Sim::Jericho2B0 ).ports( 2 );
+   auto const [ restarts, revisionOfAll ] = GetParam();
+   Hardware::Kora::FapRevision const chip = revisionOfAll;
+   Sim::Card const & card = sw.card( 3, chip ).ports( 2 );
    auto const chips = sw.status();
    auto const name = [ &, its = card.fapName() ]( bool there ) {
       there ? chips->fapNameIs( card.fap(), its ) : void( chips->fapNameDel( card.fap() ) );
    };
    auto const revision = [ & ]( bool there ) {
-      there ? chips->fapRevisionIs( card.fap(), Sim::Jericho2B0 ) : void( chips->fapRevisionDel( card.fap() ) );
+      there ? chips->fapRevisionIs( card.fap(), chip ) : void( chips->fapRevisionDel( card.fap() ) );
+   };
+   auto const type = [ & ]( bool there ) {
+      there ? chips->fapTypeIs( card.fap(), Hardware::Kora::fapRevToFapType( chip ) )
+            : void( chips->fapTypeDel( card.fap() ) );
    };
    auto const slot = [ &, its = chips->slotInfo( card.slotName() ) ]( bool there ) {
       there ? chips->slotInfoIs( card.slotName(), its ) : void( chips->slotInfoDel( card.slotName() ) );
@@ -150,6 +155,7 @@ TEST_P( ChipToldAnew, keepsItsCounts ) {
       { "name", name },
       { "revision", revision },
       { "slot", slot },
+      { "type", type },
       { "all of it",
          [ & ]( bool there ) {
             name( there );
@@ -165,7 +171,7 @@ TEST_P( ChipToldAnew, keepsItsCounts ) {
    forward( 10 );
    for( auto const & [ what, tell ] : pieces ) {
       SCOPED_TRACE( what );
-      sw.card( 2, Sim::Jericho2B0 ).ports( 2 );
+      sw.card( 2, chip ).ports( 2 );
       forward( 5 );
       if( restarts )
          sw.stop();
@@ -181,7 +187,8 @@ TEST_P( ChipToldAnew, keepsItsCounts ) {
    }
 }
 
-INSTANTIATE_TEST_SUITE_P( Restart, ChipToldAnew, testing::Bool() );
+INSTANTIATE_TEST_SUITE_P(
+   Restart, ChipToldAnew, testing::Combine( testing::Bool(), testing::Values( Sim::Jericho2B0, Sim::JerichoB0 ) ) );
 
 // Whether there is a card in its slot is told after all else has been, and the port map doesn't change any more.
 struct SlotStateToldLast : Vek::Entity {

@@ -337,6 +337,7 @@ TEST_F( Tunnels, endInDecapGroups ) {
       for( U32 const fap : { 0, 1 } )
          for( U32 const address : { 1, 2, 3 } )
             sm.updateCounters( DecapGroup_, fap, 0, address, 10, 1000 );
+      sm.updateCounters( DecapGroup_, 5, 0, 3, 10, 1000 ); // of a chip that nobody knows
       EXPECT_EQ( groups( a ), ( Counts{ 10, 1000 } ) );
       EXPECT_EQ( groups( b ), ( Counts{ 20, 2000 } ) );
       map->decapGroupCounterHwKeyMapEntryDel( { 1, 2 } );

@@ -1,0 +1,15 @@
+#pragma once
+// What chip a counter address comes from, which tells what it stands for. While others tell the type anew, the revision
+// knows it.
+
+#include "kora/Status.h"
+
+namespace KoraCounters {
+
+inline Hardware::Kora::FapType knownFapType( Hardware::Kora::Status const & status, Hardware::Kora::FapId fap ) {
+   Hardware::Kora::FapType const type = status.fapType( fap );
+   auto const revision = status.fapRevision( fap );
+   return type == Hardware::Kora::fapTypeUnknown_ && !revision.isFapRevUnknown() ? fapRevToFapType( revision ) : type;
+}
+
+} // namespace KoraCounters
