@@ -19,6 +19,7 @@ constexpr U32 badFramesOut[] = { 0x7f, 0x80, 0x85 };
 constexpr U32 octetsIn = 0x52;
 constexpr U32 octetsOut = 0x7d;
 constexpr F64 loadInterval = 300;
+constexpr F64 patience = 300; // with a register that can't be read
 constexpr F64 pollDuration = 0.04;
 
 } // namespace
@@ -103,6 +104,8 @@ void Ports::handlePublished( Port & port, F64 now ) {
          its.rate += ( static_cast<F64>( its.taken ) / elapsed - its.rate ) * -std::expm1( -elapsed / loadInterval );
       if( all || its.read )
          its.since = now;
+      else if( port.published - its.since > patience )
+         its.rate = 0;
       its.taken = its.read = false;
    }
    if( port.begun || port.published )

@@ -7,7 +7,8 @@
 // before.
 //
 // Its rates are those that an observer of the same polls would tell, over five minutes. They leave out the time before the
-// first read. Each register adds to them by the time since it was read last.
+// first read. Each register adds to them by the time since it was read last, and nothing once it couldn't be read for
+// five minutes.
 
 #include "kora/Config.h"
 #include "sim/Traffic.h"

@@ -183,6 +183,8 @@ void CounterInterfaceSm::doCountIntf( LocalIntfCounterDir & licd, Vek::Seconds n
          its += more;
    }
    total.timestamp = std::max( total.timestamp, counted.intf.timestamp );
+   if( now - total.timestamp > PortRates::patience ) // an engine has fallen silent
+      published->intfRates = { .updateTime = published->intfRates.updateTime };
    in_.allEthIntfCounters->counterCommit( published );
 }
 

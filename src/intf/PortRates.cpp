@@ -48,6 +48,7 @@ void PortRates::update(
    if( !rates.updateTime )
       rates.updateTime = now;
    takeOver( rates );
+   Vek::Seconds const before = rates.updateTime; // what no poll has asked for isn't silent
    rates = { .updateTime = updateTime_ = now };
    for( std::size_t i = 0; i != parts_.size(); ++i ) {
       auto const & [ counterEnum, rate ] = counters[ i ];
@@ -57,6 +58,8 @@ void PortRates::update(
             part.rate, static_cast<F64>( port.val( counterEnum ) ), now - part.since, port.loadInterval, global );
       if( port.isAnswered( counterEnum ) )
          part.since = now;
+      else if( before - part.since > patience )
+         part.rate = 0;
       rates.*rate += part.rate;
    }
 }

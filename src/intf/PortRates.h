@@ -1,6 +1,7 @@
 #pragma once
 // The rates of a port. Each register that goes into them adds a part of its own, by the time since that register was read
-// last: while it can't be read, its part stays as it is, and what it tells then is no flood.
+// last: while it can't be read, its part stays as it is, and what it tells then is no flood. After five minutes of that,
+// nobody knows any more, and the part is 0: a port that is down shows no traffic for good.
 
 #include "interface/EthCounters.h"
 
@@ -10,6 +11,8 @@ class LocalIntfCounterDir;
 
 class PortRates {
  public:
+   static constexpr Vek::Seconds patience = 300; // with whoever tells no counts
+
    // After a poll that has read all registers for the first time: nobody knows in which time that came.
    void begin( Interface::IntfRates & rates, Vek::Seconds now );
 

@@ -113,5 +113,22 @@ TEST( MacsecPorts, ofAnotherCardBeginAnew ) {
    }
 }
 
+// An engine that is gone, or that tells of a port only while it has traffic.
+TEST( MacsecPorts, showNoTrafficOnceTheirEngineIsSilent ) {
+   PortOnSwitch port( Sim::JerichoB0 );
+   auto const engine = port.sw.table<UxoMacSec::Counters::Status>( "hardware/counter/macsec/Linecard3" );
+   port.sw.entity<Macsec::Status>( "macsec/status" )->intfIs( port.intf );
+   port.start();
+   for( U64 frames = 0; frames != 100'000; frames += 1000 ) {
+      UxoMacSec::Counters::MacSecIntfCounters its{ Vek::System::currentTime() };
+      its.counter[ 22 ] = frames;
+      engine->counterIs( { port.intf, its } );
+      port.sw.run( 2 );
+   }
+   EXPECT_GT( port.published().intfRates.inPkts, 100 );
+   port.sw.run( 400 );
+   EXPECT_EQ( port.published().intfRates.inPkts, 0 );
+}
+
 } // namespace
 } // namespace KoraCounters

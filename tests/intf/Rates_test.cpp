@@ -106,5 +106,18 @@ TEST_F( SteadyStream, showsItsRateAfterAnyBreak ) {
    }
 }
 
+// Else a port that is down would show traffic as long as it has a broken register.
+TEST_F( SteadyStream, isForgottenWhereItsRegisterCannotBeReadAnyMore ) {
+   flow( 60 );
+   port.chip()->errorIs( port.place( port.inUcastFrames ), 7 );
+   port.sw.run( 400 );
+   EXPECT_LT( ofPort(), 1 );
+   port.chip()->errorIs( port.place( port.inUcastFrames ), 0 );
+   highest = 0;
+   flow( 60 );
+   EXPECT_NEAR( ofPort(), 1000, 50 );
+   EXPECT_LT( highest, 1150 );
+}
+
 } // namespace
 } // namespace KoraCounters
