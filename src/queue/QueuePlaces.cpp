@@ -136,12 +136,16 @@ QueuePlaces<EgressQueueKey> egressQueuePlaces( Vek::Ptr<Hardware::Kora::Status c
       VEK_TRACE(
          trace, 3, "createValidEgressQueueCounterEntriesPerIntf", " intfId: ", intfId, " fapRevMajor: ", major );
       auto const cores = coresOf( koraStatus, portTmMap );
-      if( local ? chassisSupportsEgqQueueCounters( koraStatus ) : !useEgqTm( major ) )
-         addEgressLsbQueues(
-            places, lsbPerCore, local ? fapRevMajorForEgressCounters( koraStatus ) : major, cores, portTmMap );
-      if( local ? chassisSupportsEgqTmQueueCounters( koraStatus ) : useEgqTm( major ) )
-         addEgressTmQueues( places, tmPerCore, local ? fapRevMajorForEgressTmCounters( koraStatus ) : major, cores,
-            portTmMap, tcMapping );
+      try {
+         if( local ? chassisSupportsEgqQueueCounters( koraStatus ) : !useEgqTm( major ) )
+            addEgressLsbQueues(
+               places, lsbPerCore, local ? fapRevMajorForEgressCounters( koraStatus ) : major, cores, portTmMap );
+         if( local ? chassisSupportsEgqTmQueueCounters( koraStatus ) : useEgqTm( major ) )
+            addEgressTmQueues( places, tmPerCore, local ? fapRevMajorForEgressTmCounters( koraStatus ) : major, cores,
+               portTmMap, tcMapping );
+      } catch( Vek::RangeException const & problem ) { // whoever mapped the port was wrong
+         VEK_TRACE( trace, 0, "createValidEgressQueueCounterEntries", " intfId: ", intfId, " ", problem.what() );
+      }
    } );
    return places;
 }
