@@ -45,6 +45,9 @@ CounterEngineSm::CounterEngineSm( Vek::Ptr<Status const> const & koraStatus,
      voqConfig_( voqConfig, this, { { VoqCounters::Config::pollPeriodAttr, &CounterEngineSm::handlePeriodPoll } } ),
      counterEngineStatus_( counterEngineStatus, this,
         { { CounterEngineStatus::sourceAllocationInfoAttr, &CounterEngineSm::handleCounterSource } } ),
+     portMap_( koraStatus, this, { { Status::portMapValidAttr, &CounterEngineSm::handlePortMapValid } } ),
+     tmMapping_( counterAccessor->tmMapping(), this,
+        { { KoraTm::TmMapping::tmMapValidAttr, &CounterEngineSm::handleTmMapValid } } ),
      timer_( Vek::activityManager().clock(), this, &CounterEngineSm::handleTimer ) {
    VEK_TRACE( engineTrace, 0, "CounterEngineSm::handleInitialized" );
    VEK_ASSERT( koraStatus->maxFapsPerSlot() > 0 );
@@ -61,22 +64,16 @@ void CounterEngineSm::handleTimer() {
    VEK_TRACE( engineTrace, 8, "CounterEngineSm::handleTimer" );
    FLIT( perfTestLog(), "perfTest: handleTimer Start" );
    lastPollTime_ = Vek::System::currentTime();
-   bool const mapped = koraStatus_->portMapValid() && counterAccessor_->tmMapping()->tmMapValid();
+   bool const mapped = koraStatus_->portMapValid() && tmMapping_->tmMapValid();
    if( !mapped && lastPollTime_ < mapsDue_ ) { // nobody could tell yet whose ports have counted
       VEK_TRACE( engineTrace, 8, "handleTimer Ports and queues not mapped yet" );
       scheduleNextPoll();
       return;
    }
    mapsDue_ = 0;
-   previousPollTime_ = counterEnginePollStatus_->pollTime();
-   counterEnginePollStatus_->pollTimeIs( lastPollTime_ );
-   std::set<FapId> missed;
-   for( auto const & [ name, slot ] : koraStatus_->slotInfo() )
-      if( slot.slotType == Hardware::Kora::linecardSlot )
-         pollSlot( name, slot, missed );
-   addUntoldFaps( missed );
+   std::set<FapId> const missed = readRings();
    updateMissedFaps( missed );
-   updateUnreadFaps();
+   updateUnreadFaps( missed );
    counterEnginePollStatus_->pollCountInc( 1 );
    updateCrpsDrainStatus();
    scheduleNextPoll();
@@ -90,6 +87,37 @@ void CounterEngineSm::scheduleNextPoll() {
       timer_.timeMinIs( Vek::never );
    } else
       timer_.timeMinIs( std::max( Vek::System::currentTime() + shortestBreak, lastPollTime_ + period ) );
+}
+
+void CounterEngineSm::handlePortMapValid() {
+   if( !koraStatus_->portMapValid() )
+      handleMapsInvalid();
+}
+
+void CounterEngineSm::handleTmMapValid() {
+   if( !tmMapping_->tmMapValid() )
+      handleMapsInvalid();
+}
+
+// Between two polls, if there are any. It is none itself: who waits for polls goes on waiting.
+void CounterEngineSm::handleMapsInvalid() {
+   Vek::Seconds const now = Vek::System::currentTime();
+   if( mapsDue_ || !lastPollTime_ || now < lastPollTime_ + shortestBreak )
+      return;
+   lastPollTime_ = now;
+   updateUnreadFaps( readRings() );
+}
+
+// Tells the chips that are missed.
+std::set<FapId> CounterEngineSm::readRings() {
+   previousPollTime_ = counterEnginePollStatus_->pollTime();
+   counterEnginePollStatus_->pollTimeIs( lastPollTime_ );
+   std::set<FapId> missed;
+   for( auto const & [ name, slot ] : koraStatus_->slotInfo() )
+      if( slot.slotType == Hardware::Kora::linecardSlot )
+         pollSlot( name, slot, missed );
+   addUntoldFaps( missed );
+   return missed;
 }
 
 void CounterEngineSm::pollSlot( Vek::String const & slotName, SlotInfo const & slot, std::set<FapId> & missed ) {
@@ -175,9 +203,7 @@ CounterEngineSm::Visit CounterEngineSm::pollFap(
    RaiiDurationStatTracker const fapTimer( statTrackers_->fapProcessTime );
    CounterProcessorFapInfo & fap = its->second;
    auto const running = fapStatus( slotName, fapId );
-   if( !running || !isAhead( fapId, *running ) )
-      fap.pollsAhead = 0;
-   else if( ++fap.pollsAhead <= longestLead )
+   if( isForNow( running && isAhead( fapId, *running ), fap.aheadSince, longestLead ) )
       return Visit::unfinished;
    if( auto const sources = counterSources( slotName, fapId ); sources != fap.counterSources() )
       fap.counterSourcesAre( sources, *counterAccessor_ );
@@ -188,8 +214,14 @@ CounterEngineSm::Visit CounterEngineSm::pollFap(
       drained &= fifo.doProcessHostmemFifo( *chip, slot.genTime, *entryHandler_ );
    }
    FLIT( perfTestLog(), "perfTest: fapEnd" );
-   fap.pollsBehind = drained ? 0 : fap.pollsBehind + 1;
-   return drained || fap.pollsBehind > longestWait ? Visit::drained : Visit::unfinished;
+   return isForNow( !drained, fap.behindSince, longestWait ) ? Visit::unfinished : Visit::drained;
+}
+
+// It is so, and hasn't been for more polls than that.
+bool CounterEngineSm::isForNow( bool its, std::optional<U32> & since, U32 polls ) const {
+   U32 const now = counterEnginePollStatus_->pollCount();
+   since = its ? since.value_or( now ) : std::optional<U32>();
+   return its && now - *since < polls;
 }
 
 // The chip counts a feature that isn't enabled yet, since other chips are later. Its records are somebody's then, so they
@@ -396,13 +428,13 @@ Vek::Seconds CounterEngineSm::countsSince( FapId fapId, Vek::Seconds cardGenIdTi
    return late || polls.toldSince() ? since : 0;
 }
 
-void CounterEngineSm::updateUnreadFaps() {
+void CounterEngineSm::updateUnreadFaps( std::set<FapId> const & missed ) {
    auto & polls = *counterEnginePollStatus_;
    polls.toldSinceIs( 0 );
    for( auto const & [ fapId, since ] : polls.unreadSince() )
-      if( !polls.missedFapHas( fapId ) )
+      if( !missed.contains( fapId ) )
          polls.unreadSinceDel( fapId );
-   for( FapId const fapId : polls.missedFap() )
+   for( FapId const fapId : missed )
       if( !polls.unreadSinceHas( fapId ) )
          polls.unreadSinceIs( fapId, previousPollTime_ );
 }

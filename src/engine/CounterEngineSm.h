@@ -4,6 +4,7 @@
 //
 //  - An agent that starts while others are at work on the maps of ports and queues leaves all records to the chips until
 //    both are valid, for a minute at most: chips haven't room for ever.
+//  - When the maps turn invalid, what lies in the rings is read at once: its ports may be others' afterwards.
 //  - A card is taken up at the first poll that finds it initialised and configured, and dropped at the first that
 //    doesn't, or that finds another card there.
 //  - So is each of its chips: one that isn't known, or isn't there any more, leaves the others alone.
@@ -64,12 +65,17 @@ class CounterEngineSm : public Vek::Entity {
       pointless             // no poll ever reads it
    };
 
+   void handlePortMapValid();
+   void handleTmMapValid();
+   void handleMapsInvalid();
    void handleTimer();
+   std::set<FapId> readRings();
    void pollSlot( Vek::String const & slotName, Hardware::Kora::SlotInfo const & slot, std::set<FapId> & missed );
    void addUntoldFaps( std::set<FapId> & missed ) const;
    Visit pollFap(
       Vek::String const & slotName, LocalSlotInfo & slot, FapId fapId, Hardware::Kora::FapConfig const & config );
    bool isAhead( FapId fapId, Hardware::Kora::CounterEngineFapStatus const & chip ) const;
+   bool isForNow( bool its, std::optional<U32> & since, U32 polls ) const;
    void updateMissedFaps( std::set<FapId> const & missed );
    Hardware::Kora::FapRevMajor fapRevMajor( Hardware::Kora::SlotInfo const & slot ) const;
    void updateFaps( Vek::String const & slotName, LocalSlotInfo & its, Hardware::Kora::SlotInfo const & slot );
@@ -89,7 +95,7 @@ class CounterEngineSm : public Vek::Entity {
    U32 minPollsForCrpsDrain() const;
    void updateCrpsDrainStatus();
    Vek::Seconds countsSince( FapId fapId, Vek::Seconds cardGenIdTime ) const;
-   void updateUnreadFaps();
+   void updateUnreadFaps( std::set<FapId> const & missed );
 
    Vek::Ptr<Status const> const koraStatus_;
    Vek::Ptr<Hardware::Kora::SliceConfig const> const sliceConfig_;
@@ -101,13 +107,15 @@ class CounterEngineSm : public Vek::Entity {
    std::map<SourceAndFapType, Vek::Ptr<CounterSource>> counterSource_; // as published
    std::vector<Vek::Ptr<CounterSource>> unpublishedSource_;            // as some chips still have it, or already
    std::map<Vek::String, LocalSlotInfo> localSlotInfo_;
-   std::map<FapId, U32> pollsMissed_; // in a row
-   Vek::Seconds lastPollTime_ = 0;
+   std::map<FapId, U32> pollsMissed_;  // in a row
+   Vek::Seconds lastPollTime_ = 0;     // or when the maps turned invalid after that
    Vek::Seconds previousPollTime_ = 0; // of the poll before the one under way
    Vek::Seconds mapsDue_;
    Vek::Ptr<Ozy::AgentSocketHandlerSm> const agentsocketSm_;
    Vek::Watch<VoqCounters::Config const> const voqConfig_;
    Vek::Watch<CounterEngineStatus const> const counterEngineStatus_;
+   Vek::Watch<Status const> const portMap_;
+   Vek::Watch<KoraTm::TmMapping const> const tmMapping_;
    Vek::Timer timer_;
 };
 

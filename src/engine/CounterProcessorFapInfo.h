@@ -29,8 +29,8 @@ class CounterProcessorFapInfo {
 
    bool measureOneDma = false; // set and shown by the debug commands
    bool measureAllDma = false;
-   U32 pollsAhead = 0;  // that have left its records to a publication to come
-   U32 pollsBehind = 0; // in a row that haven't read all
+   std::optional<U32> aheadSince;  // the poll from which on its records are left to a publication to come
+   std::optional<U32> behindSince; // and that from which on none has read all
 
  private:
    using Engines = std::vector<std::vector<CrpsInfo>>; // by FIFO id

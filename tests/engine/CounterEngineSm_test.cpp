@@ -187,6 +187,28 @@ TEST_F( CounterEngine, recordsOfAFeatureThatAwaitsItsPublicationWait ) {
          { { SviIngress_, card.fap(), 1, 7 }, { 1, 64 } }, { { VlanIngress_, card.fap(), 1, 7 }, { 1, 64 } } } ) );
 }
 
+TEST_F( CounterEngine, mapsThatTurnInvalidBringNoPoll ) {
+   Sim::Card & card = sw.card( 3, Sim::Jericho2B0 );
+   allocate( card, flex, VlanIngress_, { 3 }, 4096 );
+   start();
+   count( card, 3 );
+   sw.run( 0.15 );
+   U32 const polls = pollStatus->pollCount();
+   sw.change( [] {} );
+   EXPECT_EQ( recorder->counts, sent( card ) );
+   U64 const accesses = card.chip()->accesses();
+   sw.change( [] {} );
+   EXPECT_EQ( card.chip()->accesses(), accesses ) << "they flap";
+   EXPECT_EQ( pollStatus->pollCount(), polls );
+
+   U32 const calls = recorder->calls;
+   voqConfig->pollPeriodIs( 0 );
+   count( card, 3 );
+   sw.run( 5 );
+   sw.change( [] {} );
+   EXPECT_EQ( recorder->calls, calls ) << "nobody wants polls";
+}
+
 TEST_F( CounterEngine, sourcesChangeTheirEngines ) {
    Sim::Card & card = sw.card( 3, Sim::Jericho2B0 );
    SourceAndFapType const key{ flex, fapTypeJericho2_ };

@@ -53,5 +53,19 @@ TEST( AclDrops, countWhereAPortIsFromThenOn ) {
    EXPECT_EQ( port.agent->intfAclDropCountersDir()->counter( port.intf ).count, 10 );
 }
 
+// The chip has told of them, and the counter engine's next poll is still to come, when the port moves.
+TEST( AclDrops, areThoseOfThePortThatMoves ) {
+   PortOnSwitch port( Sim::JerichoB0, 2 );
+   port.start();
+   port.sw.run( 10.1 );
+   auto const place = port.sw.port( port.intf );
+   U32 const voq = port.sw.port( "AclDropPerPort" ).baseVoq + place.fapPortId % 64;
+   ASSERT_TRUE( port.sw.count( FlexCounters::IngressVoq_, place.fapId, place.coreId, 2 * voq + 1, { 10, 640 } ) );
+   port.sw.run( 0.15 );
+   port.sw.move( port.intf );
+   port.sw.run( 6 );
+   EXPECT_EQ( port.agent->intfAclDropCountersDir()->counter( port.intf ).count, 10 );
+}
+
 } // namespace
 } // namespace KoraCounters
