@@ -96,7 +96,7 @@ void KnownIntfs::handleIntfAlone( IntfId const & intfId ) {
       subIntfs_.insert( intfId );
    if( isThere( intfId ) ) {
       auto const before = intf( intfId ), l3Id = uxoL3IntfTable_->intfIdToL3Id( intfId );
-      if( l3Id && ( l3Id != before || uxoL3IntfTable_->intfIdToL3Id( vlanIntfs_[ l3Id ] ) != l3Id ) )
+      if( l3Id && uxoL3IntfTable_->l3IdToIntfId( l3Id ) == intfId )
          vlanIntfIs( l3Id, intfId ); // unless another one has taken it over, and this one is about to leave
       if( before && before != l3Id && vlanIntfs_[ before ] == intfId )
          handleVlan( before ); // it may have become an ordinary one already

@@ -133,6 +133,14 @@ TEST_F( Known, vlansBelongToTheirNextOwnerInWhateverOrderThatIsTold ) {
    numbers->l3IdIs( one, 4095 ); // no VLAN
    numbers->l3IdIs( one, 1005 );
    EXPECT_EQ( intfs->ofVlan( 1005 ), one );
+
+   IntfId const away = "Ethernet2.1"; // and back with its port before it has given up its VLAN
+   numbers->l3IdIs( away, 1006 );
+   numbers->l3IdIs( one, 1006 );
+   statuses->intfStatusIs( "Ethernet2", Vek::make<Interface::IntfStatus>() );
+   EXPECT_EQ( intfs->ofVlan( 1006 ), one );
+   numbers->l3IdIs( away, 0 );
+   EXPECT_EQ( intfs->ofVlan( 1006 ), one );
 }
 
 } // namespace
