@@ -86,7 +86,7 @@ TEST_F( Told, anewInterfacesKeepTheirCounts ) {
       SCOPED_TRACE( what );
       its.add( intf );
       its.countingIs( true );
-      if( intf[ 12 ] == '2' ) // nobody counts routed ones
+      if( std::string_view( intf ).starts_with( "Port-Channel2" ) ) // nobody counts routed ones
          for( auto const feature : { FlexCounters::SubIntfL3Ingress_, FlexCounters::SubIntfL3Egress_ } )
             its.countingIs( feature, false );
       sw.run( 30 );
