@@ -4,8 +4,8 @@
 //  - An interface goes when neither a status, nor a number in hardware, nor its configuration is left of it. Ports keep
 //    the others without their card, so they go with their status, and take along who has none of its own on them.
 //  - A VLAN is that interface's who had it last, also if an agent has ended since: chips tell late what they have counted.
-//    It is nobody's once that interface goes, or the VLAN is configured as an ordinary one. VLAN
-//    interfaces have theirs by name.
+//    It is nobody's once that interface goes, or the VLAN is configured as an ordinary one. VLAN interfaces have theirs
+//    by name.
 
 #include "engine/FlexCounterCommonSmInfo.h"
 #include "features/Bridging.h"

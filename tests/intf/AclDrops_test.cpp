@@ -5,6 +5,13 @@
 namespace KoraCounters {
 namespace {
 
+void deny( PortOnSwitch & port, KoraTm::PortTmMap const & place ) { // 10 packets that come in there
+   U32 const voq = port.sw.port( "AclDropPerPort" ).baseVoq + place.fapPortId % 64;
+   ASSERT_TRUE( port.sw.count( FlexCounters::IngressVoq_, place.fapId, place.coreId, 2 * voq + 1, { 10, 640 } ) );
+}
+
+U64 shown( PortOnSwitch const & port ) { return port.agent->intfAclDropCountersDir()->counter( port.intf ).count; }
+
 // An access list denies some packets, and the agent has just heard of them when their interface goes.
 TEST( AclDrops, areToldOfInterfacesThatGo ) {
    struct {
@@ -23,14 +30,12 @@ TEST( AclDrops, areToldOfInterfacesThatGo ) {
       port.start();
       port.sw.run( 10.1 );
       auto const place = port.sw.port( port.intf );
-      U32 const voq = port.sw.port( "AclDropPerPort" ).baseVoq + place.fapPortId % 64;
-      ASSERT_TRUE( port.sw.count( FlexCounters::IngressVoq_, place.fapId, place.coreId, 2 * voq + 1, { 10, 640 } ) );
+      deny( port, place );
       port.sw.run( 2.5 );
-      auto const shown = [ & ] { return port.agent->intfAclDropCountersDir()->counter( port.intf ).count; };
-      EXPECT_EQ( shown(), 0 );
+      EXPECT_EQ( shown( port ), 0 );
       goes( port );
       port.sw.run( 6 );
-      EXPECT_EQ( shown(), 10 ) << what;
+      EXPECT_EQ( shown( port ), 10 ) << what;
    }
 }
 
@@ -47,10 +52,9 @@ TEST( AclDrops, countWhereAPortIsFromThenOn ) {
       status->portMapValidIs( true );
       status->portMapVersionNumberInc( 1 );
    } );
-   U32 const voq = port.sw.port( "AclDropPerPort" ).baseVoq + place.fapPortId % 64;
-   ASSERT_TRUE( port.sw.count( FlexCounters::IngressVoq_, place.fapId, place.coreId, 2 * voq + 1, { 10, 640 } ) );
+   deny( port, place );
    port.sw.run( 12 );
-   EXPECT_EQ( port.agent->intfAclDropCountersDir()->counter( port.intf ).count, 10 );
+   EXPECT_EQ( shown( port ), 10 );
 }
 
 // The chip has told of them, and the counter engine's next poll is still to come, when the port moves.
@@ -59,12 +63,11 @@ TEST( AclDrops, areThoseOfThePortThatMoves ) {
    port.start();
    port.sw.run( 10.1 );
    auto const place = port.sw.port( port.intf );
-   U32 const voq = port.sw.port( "AclDropPerPort" ).baseVoq + place.fapPortId % 64;
-   ASSERT_TRUE( port.sw.count( FlexCounters::IngressVoq_, place.fapId, place.coreId, 2 * voq + 1, { 10, 640 } ) );
+   deny( port, place );
    port.sw.run( 0.15 );
    port.sw.move( port.intf );
    port.sw.run( 6 );
-   EXPECT_EQ( port.agent->intfAclDropCountersDir()->counter( port.intf ).count, 10 );
+   EXPECT_EQ( shown( port ), 10 );
 }
 
 } // namespace
