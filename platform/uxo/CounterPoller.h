@@ -4,8 +4,8 @@
 //    helper tells running totals, or none: nothing counts the object, whose counts stay as they are.
 //  - The totals are published beside those at the last clear, as flexcounters/CounterPair.h has it.
 //  - What they rise by is new; so is the whole of one that has fallen, since it began again at 0.
-//  - An object that goes leaves both tables. One that comes, or comes again, starts with a difference of 0, whatever
-//    the feature has counted under its name before.
+//  - An object that goes leaves both tables, if only by the next poll when nobody has told of it. One that comes, or comes
+//    again, starts with a difference of 0, whatever the feature has counted under its name before.
 //  - The machine keeps nothing to itself: that of the next agent goes on with the tables as they are.
 //  - A direction that the feature has stopped counting shows 0 until it is counted again.
 //  - A request to clear polls first. One that came while there was no machine is made up for by the next, once.
@@ -104,8 +104,6 @@ class CounterPoller : public Vek::Entity {
    }
 
    void start() { // last in a constructor
-      for( Record const & counter : counters_ )
-         handleObject( keyOf( counter ) );
       if( requests_ ) {
          F64 const served = served_[ 0 ];
          for( auto const & [ name, time ] : requests_->clearCountersRequest() )
@@ -136,6 +134,9 @@ class CounterPoller : public Vek::Entity {
 
    void handleTimer() {
       timer_.timeMinIs( Vek::System::currentTime() + 5 );
+      for( Record const & counter : counters_ )
+         if( Key const key = keyOf( counter ); !exists( key ) )
+            counters_.erase( key );
       handleObjects();
    }
 

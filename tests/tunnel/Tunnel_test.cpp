@@ -323,6 +323,54 @@ TEST_F( Tunnels, ofGreCountOnWhenTheirKeysChange ) {
    EXPECT_EQ( ( *tunnel )[ IntfStatistics::outUcastPkts ], counted );
 }
 
+// Its status goes first or last, and what counts it is left alone, taken over by another one, or goes.
+TEST_F( Tunnels, ofGreGo ) {
+   auto const intfs = entities->entityIs<Interface::TunnelIntfStatusDir>( "interface/status/tunnel/intf" );
+   auto const ingress = table<Hardware::Kora::GreTunnelIntfCounterHwKeyMapTable>(
+      "hardware/kora/counter/gretunnelintf/ingress/counterkeymap/config" );
+   Published<Nelto::IntfId, Plinx::Interface::IntfCounter, std::array<U64, 13>> shown(
+      "interface/counter/tunnel/fastpath/current/counter",
+      "interface/counter/tunnel/fastpath/snapshot/counterSnapshot" );
+   CounterHwKey const in{ 0x30, FapId::anyFap() };
+   active->counterKeyDelAll();
+   for( bool const isCounted : { false, true } )
+      for( bool const isTakenOver : { false, true } )
+         for( bool const isStatusFirst : { false, true } )
+            for( bool const hasAgent : { false, true } ) {
+               SCOPED_TRACE( testing::Message() << isCounted << isTakenOver << isStatusFirst << hasAgent );
+               intfs->intfStatusIs( "Tunnel8", Vek::make<Interface::IntfStatus>() );
+               ingress->greTunnelIntfCounterHwKeyMapEntryIs( { in, "Tunnel8" } );
+               keys->entryIs( { { 6, 1 }, greTunnel } );
+               std::optional<GreTunnelIntfCounterControlSm> sm;
+               sm.emplace( status, common );
+               if( isCounted ) {
+                  sm->updateCounters( GreTunnelIntfIngress_, 1, 0, 0x30, 10, 1000 );
+                  sm->updateCounters( GreTunnelIntfEgress_, 1, 0, 6, 10, 1000 );
+               }
+               hear( 5 );
+               EXPECT_TRUE( shown( "Tunnel8" ) );
+               if( !hasAgent )
+                  sm.reset();
+               if( isStatusFirst )
+                  intfs->intfStatusDel( "Tunnel8" );
+               hear();
+               if( isTakenOver ) {
+                  ingress->greTunnelIntfCounterHwKeyMapEntryIs( { in, "Tunnel9" } );
+                  keys->entryIs( { { 6, 1 }, greTunnel + 1 } );
+               } else {
+                  ingress->greTunnelIntfCounterHwKeyMapEntryDel( in );
+                  keys->entryDel( { 6, 1 } );
+               }
+               hear();
+               if( !isStatusFirst )
+                  intfs->intfStatusDel( "Tunnel8" );
+               if( !hasAgent )
+                  sm.emplace( status, common );
+               hear( telling + 5 );
+               EXPECT_FALSE( shown( "Tunnel8" ) );
+            }
+}
+
 TEST_F( Tunnels, endInDecapGroups ) {
    IpGenAddr const a = IpGenAddr::parse( "10.0.0.1" ), b = IpGenAddr::parse( "2001:db8::1" );
    auto const map = table<Hardware::Kora::DecapGroupCounterHwKeyMapTable>(
