@@ -1,6 +1,6 @@
 #pragma once
 // What the hardware's counter addresses stand for, as the agents tell that hand them out. A key whose FAP is
-// FapId::anyFap() holds for all of them. An absent key reads the default entry. flex/KeyMap.h reads any of these tables.
+// FapId::anyFap() holds for all of them. An absent key reads the default entry. feature/KeyMap.h reads any of these tables.
 
 #include "features/Bridging.h"
 #include "features/Routing.h"

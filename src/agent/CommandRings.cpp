@@ -1,8 +1,8 @@
 // How the agent reaches the chips through their coprocessors: made before any machine that reads or writes registers.
 
-#include "agent/AgentTrace.h"
 #include "agent/CounterAgent.h"
-#include "agent/DmaChunk.h"
+#include "base/AgentTrace.h"
+#include "base/DmaChunk.h"
 #include "flitlogger/Flitlogger.h"
 #include "mem/Dmamem.h"
 

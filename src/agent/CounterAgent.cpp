@@ -1,6 +1,6 @@
 #include "agent/CounterAgent.h"
 
-#include "agent/AgentTrace.h"
+#include "base/AgentTrace.h"
 
 namespace KoraCounters {
 

@@ -1,7 +1,7 @@
 // The counter features: one machine each, with what it needs beside what all features get. They are made in this order.
 
-#include "agent/AgentTrace.h"
 #include "agent/CounterAgent.h"
+#include "base/AgentTrace.h"
 #include "flex/AclCountersControlSm.h"
 #include "flex/EgressIpCounterControlSm.h"
 #include "flex/MplsLfibCounterControlSm.h"

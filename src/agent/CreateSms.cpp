@@ -1,8 +1,8 @@
 // The one order in which the agent makes its helpers and state machines. A machine may act as soon as it exists, so
 // each comes after what it reads; who clears counters comes last, when everybody who keeps some is there.
 
-#include "agent/AgentTrace.h"
 #include "agent/CounterAgent.h"
+#include "base/AgentTrace.h"
 #include "env/Env.h"
 #include "flitlogger/Flitlogger.h"
 

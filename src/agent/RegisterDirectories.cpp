@@ -1,7 +1,7 @@
 // Which registers the pollers will read on the chips that may be present, and the command-ring memory that this takes.
 
-#include "agent/AgentTrace.h"
 #include "agent/CounterAgent.h"
+#include "base/AgentTrace.h"
 
 namespace KoraCounters {
 

@@ -1,6 +1,6 @@
 #include "agent/ValidFapSm.h"
 
-#include "agent/AgentTrace.h"
+#include "base/AgentTrace.h"
 #include "kora/Presence.h"
 
 namespace KoraCounters {

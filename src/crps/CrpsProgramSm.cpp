@@ -1,6 +1,6 @@
 #include "crps/CrpsProgramSm.h"
 
-#include "engine/ProgrammedChips.h"
+#include "crps/ProgrammedChips.h"
 #include "kora/Presence.h"
 #include "vek/Trace.h"
 

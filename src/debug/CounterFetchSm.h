@@ -7,7 +7,7 @@
 //  - A register without a good answer keeps its count; all others are taken.
 //  - A chip that can't be reached for a while keeps its counts, too, and goes on from there if it comes back as it was.
 
-#include "agent/RegisterPollSm.h"
+#include "base/RegisterPollSm.h"
 #include "debug/RegisterReads.h"
 #include "debug/SpecialCounters.h"
 #include "koracounters/DebugDescriptors.h"

@@ -1,7 +1,7 @@
 #pragma once
 // How long the drain of the counter FIFOs takes, for whoever looks into the agent.
 
-#include "agent/StatTracker.h"
+#include "base/StatTracker.h"
 #include "kora/Allocation.h"
 
 namespace KoraCounters {

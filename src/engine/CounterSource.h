@@ -2,7 +2,7 @@
 // A counter source with one of its allocations, which chips of one family count by. What their engines need of it, they
 // share.
 
-#include "agent/StatTracker.h"
+#include "base/StatTracker.h"
 #include "engine/CrpsSums.h"
 #include "kora/CrpsCounters.h"
 

@@ -4,7 +4,7 @@
 // any more, or not yet. So is a count at which the machine throws, alone.
 
 #include "engine/CrpsSums.h"
-#include "engine/FlexCounterControlSm.h"
+#include "feature/FlexCounterControlSm.h"
 
 namespace KoraCounters {
 

@@ -7,7 +7,7 @@
 //    number on its card, FIFO ) bytes into it, both as the chip and as the agent addresses it.
 //  - Nobody frees it. Who reads records maps it by its name, with dmamem_map().
 
-#include "agent/DmaChunk.h"
+#include "base/DmaChunk.h"
 #include "kora/CrpsCounters.h"
 #include "vek/Trace.h"
 

@@ -5,7 +5,7 @@
 //  - What is taken down is what was set up, whatever chips have come and gone meanwhile. Memory that a new kind of chip
 //    needs is set up with its first count.
 
-#include "engine/FlexCounterControlSm.h"
+#include "feature/FlexCounterControlSm.h"
 #include "kora/AclCounters.h"
 
 namespace KoraCounters {

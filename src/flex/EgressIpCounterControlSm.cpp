@@ -1,7 +1,7 @@
 #include "flex/EgressIpCounterControlSm.h"
 
+#include "feature/KeyMap.h"
 #include "flex/IpCounterAddr.h"
-#include "flex/KeyMap.h"
 #include "flitlogger/Flitlogger.h"
 #include "kora/CrpsCounters.h"
 

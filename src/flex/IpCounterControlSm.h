@@ -2,8 +2,8 @@
 // Counts the IP and MPLS packets that come in, by port or by the VLAN they are routed on, and publishes them by
 // interface in "counter/ip" and "counter/mplsInterfaceIngress". By VLAN, they go into the common VLAN counters, too.
 
-#include "engine/FlexCounterControlSm.h"
-#include "engine/PortIntfs.h"
+#include "base/PortIntfs.h"
+#include "feature/FlexCounterControlSm.h"
 #include "flex/VlanCommonCountersHelper.h"
 #include "flexcounters/FlexCounters.h"
 

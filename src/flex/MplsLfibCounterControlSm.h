@@ -2,8 +2,8 @@
 // Counts the packets of each MPLS route, and publishes them in "counter/mplsLfib". What no route is known for counts on
 // the empty one.
 
-#include "engine/FlexCounterControlSm.h"
-#include "flex/KeyMap.h"
+#include "feature/FlexCounterControlSm.h"
+#include "feature/KeyMap.h"
 #include "flexcounters/ClearConfig.h"
 #include "flexcounters/FlexCounters.h"
 

@@ -8,9 +8,9 @@
 // counted by whoever counts their internal VLANs. That goes by what is published, since features that come and go
 // together are told of it one after the other.
 
+#include "feature/KeyMap.h"
+#include "feature/PolledFeatureSm.h"
 #include "features/Ports.h"
-#include "flex/KeyMap.h"
-#include "flex/PolledFeatureSm.h"
 #include "flex/VlanCommonCountersHelper.h"
 #include "flexcounters/FlexCounters.h"
 

@@ -2,8 +2,8 @@
 // Counts what is routed through each VLAN interface, in and out, and publishes it in "interface/counter/svi". All that
 // the chips count for it goes into the common VLAN counters, too, bridged packets as well.
 
-#include "flex/KeyMap.h"
-#include "flex/PolledFeatureSm.h"
+#include "feature/KeyMap.h"
+#include "feature/PolledFeatureSm.h"
 #include "flex/VlanCommonCountersHelper.h"
 #include "flexcounters/FlexCounters.h"
 

@@ -4,8 +4,8 @@
 //
 // What comes for a sub-interface's VLAN adds up by interface, too, so that its counts survive a change of the VLAN.
 
-#include "flex/CountTable.h"
-#include "flex/KnownIntfs.h"
+#include "feature/CountTable.h"
+#include "feature/KnownIntfs.h"
 
 namespace KoraCounters {
 

@@ -5,7 +5,7 @@
 //    feature is disabled and no VLAN is counted any more, whatever else stays enabled. Who comes at once gets new ones.
 //  - Bridging::HwEnabled tells others which directions the hardware counts.
 
-#include "flex/PolledFeatureSm.h"
+#include "feature/PolledFeatureSm.h"
 #include "flex/VlanCommonCountersHelper.h"
 #include "flexcounters/FlexCounters.h"
 

@@ -2,7 +2,7 @@
 // Counts what comes in by VLAN and traffic class. It is published by interface, in "counter/vlanTc", where the VLAN has
 // one, and goes into the common VLAN counters whatever its class. An interface that moves to another VLAN is cleared.
 
-#include "engine/FlexCounterControlSm.h"
+#include "feature/FlexCounterControlSm.h"
 #include "features/Qos.h"
 #include "flex/VlanCommonCountersHelper.h"
 #include "flexcounters/FlexCounters.h"

@@ -9,15 +9,15 @@
 //  - The registers are cleared by reading them. So what a batch has brought is counted before its port is set up anew,
 //    and no batch begins before the one before has been counted.
 
-#include "agent/RegisterPollSm.h"
-#include "engine/ChangedIntfs.h"
+#include "base/ChangedIntfs.h"
+#include "base/RegisterPollSm.h"
 #include "flitlogger/Flitlogger.h"
 #include "intf/InterfaceCountersStatTrackers.h"
-#include "intf/IntfDiscardCountersAccessor.h"
 #include "intf/LocalIntfCounterSm.h"
 #include "intf/MacsecCounters.h"
 #include "intf/PfcWatchdog.h"
 #include "koratm/TmMapping.h"
+#include "queue/IntfDiscardCountersAccessor.h"
 #include "uxo/DebugCounters.h"
 #include "uxo/DropMonitors.h"
 #include "uxo/FapFollower.h"

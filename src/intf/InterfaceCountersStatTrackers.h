@@ -1,7 +1,7 @@
 #pragma once
 // How long the polls of the ports take, for whoever looks into the agent.
 
-#include "agent/StatTracker.h"
+#include "base/StatTracker.h"
 
 namespace KoraCounters {
 

@@ -2,7 +2,7 @@
 // Packets that access lists deny, by the Ethernet port that they came in at, in a shared table. The entry of a port that
 // goes stays, and goes on counting when the port comes back.
 
-#include "engine/ChangedIntfs.h"
+#include "base/ChangedIntfs.h"
 #include "interface/Interfaces.h"
 #include "queue/CounterEngineAccessor.h"
 #include "uxo/DropMonitors.h"

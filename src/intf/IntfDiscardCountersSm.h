@@ -3,8 +3,8 @@
 // since the interface came; the queue-counter feature adds all that follows.
 
 #include "interface/Interfaces.h"
-#include "intf/IntfDiscardCountersAccessor.h"
 #include "queue/CountedQueues.h"
+#include "queue/IntfDiscardCountersAccessor.h"
 
 namespace KoraCounters {
 

@@ -2,8 +2,8 @@
 // What the queues of an Ethernet interface have counted since it came, on all chips and whatever has been cleared since:
 // 0 to 7 unicast, 8 to 15 multicast. Classes that share a counter have their sum at the lower one, where new records go.
 
-#include "intf/IntfQueueCountersAccessor.h"
 #include "queue/CounterEngineAccessor.h"
+#include "queue/IntfQueueCountersAccessor.h"
 
 #include <functional>
 #include <set>

@@ -1,6 +1,6 @@
 #include "queue/CounterEngineAccessor.h"
 
-#include "agent/AgentTrace.h"
+#include "base/AgentTrace.h"
 #include "env/Env.h"
 #include "flexcounters/FlexCounters.h"
 #include "flitlogger/Flitlogger.h"

@@ -1,6 +1,6 @@
 #include "queue/CounterQueueSm.h"
 
-#include "agent/AgentTrace.h"
+#include "base/AgentTrace.h"
 #include "flexcounters/FlexCounters.h"
 #include "flitlogger/Flitlogger.h"
 #include "queue/QueueIndex.h"

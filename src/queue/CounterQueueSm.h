@@ -9,7 +9,7 @@
 //
 // What was handled stands in the state database, so a new agent does only what is left.
 
-#include "engine/ChangedIntfs.h"
+#include "base/ChangedIntfs.h"
 #include "interface/Interfaces.h"
 #include "kora/Config.h"
 #include "koracounters/ClearCounters.h"

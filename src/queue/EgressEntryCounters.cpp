@@ -1,7 +1,7 @@
 // CounterEngineAccessor's counters that stand beside the queues in the memory of their source, a few entries for a whole
 // FAP or one for each of its ports.
 
-#include "agent/AgentTrace.h"
+#include "base/AgentTrace.h"
 #include "flexcounters/FlexCounters.h"
 #include "kora/CrpsIndex.h"
 #include "queue/CounterEngineAccessor.h"

@@ -5,8 +5,8 @@
 
 #include "features/Ports.h"
 #include "interface/Interfaces.h"
-#include "intf/IntfQueueCountersAccessor.h"
 #include "koracounters/QueueCounters.h"
+#include "queue/IntfQueueCountersAccessor.h"
 
 namespace KoraCounters {
 

@@ -2,7 +2,7 @@
 // Publishes how long each virtual output queue has been at most, as its chip reported it last. Queues of chips that are
 // gone go with the next port map.
 
-#include "engine/FlexCounterControlSm.h"
+#include "feature/FlexCounterControlSm.h"
 #include "flexcounters/FlexCounters.h"
 #include "kora/Tables.h"
 

@@ -1,7 +1,7 @@
 // CounterEngineAccessor's readers and writers of queues, from the tables that the queue-counter feature fills. These
 // tell which queues there are, also while ports are being mapped anew.
 
-#include "agent/AgentTrace.h"
+#include "base/AgentTrace.h"
 #include "env/Env.h"
 #include "flitlogger/Flitlogger.h"
 #include "kora/Presence.h"

@@ -10,7 +10,7 @@
 //    that share a counter are the lower one's.
 //  - When traffic classes move to other queues, all egress queues read 0.
 
-#include "engine/FlexCounterControlSm.h"
+#include "feature/FlexCounterControlSm.h"
 #include "flexcounters/FlexCounters.h"
 #include "queue/QueueRecords.h"
 #include "queue/QueueTable.h"

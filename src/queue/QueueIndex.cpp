@@ -1,6 +1,6 @@
 #include "queue/QueueIndex.h"
 
-#include "agent/AgentTrace.h"
+#include "base/AgentTrace.h"
 #include "queue/QueuePlaces.h"
 
 namespace KoraCounters {

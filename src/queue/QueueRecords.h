@@ -6,9 +6,9 @@
 //    an interface follow one another, and handed over with the next interface's, or by done().
 //  - A record that names no queue we know costs itself and a trace. An address beyond the last raises RangeException.
 
-#include "engine/PortIntfs.h"
+#include "base/PortIntfs.h"
 #include "flitlogger/Flitlogger.h"
-#include "intf/IntfDiscardCountersAccessor.h"
+#include "queue/IntfDiscardCountersAccessor.h"
 #include "queue/LagQueueCounters.h"
 #include "queue/QueuePlaces.h"
 

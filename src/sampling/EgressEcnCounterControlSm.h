@@ -3,8 +3,8 @@
 // "counter/ecn". The QoS agent chooses which queues are counted, slice by slice. Until it says that one isn't, its counter
 // stays: that agent begins anew now and then, and tells its queues one by one. Who it never tells again goes with the port.
 
-#include "engine/FlexCounterControlSm.h"
-#include "engine/PortIntfs.h"
+#include "base/PortIntfs.h"
+#include "feature/FlexCounterControlSm.h"
 #include "features/Qos.h"
 #include "flexcounters/FlexCounters.h"
 #include "koracounters/VoqCounters.h"

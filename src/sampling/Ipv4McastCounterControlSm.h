@@ -1,9 +1,9 @@
 #pragma once
 // Counts the packets of each IPv4 multicast route, and publishes them in "counter/ipv4Mcast", with their rates.
 
-#include "engine/FlexCounterControlSm.h"
+#include "feature/ActiveCounterKeys.h"
+#include "feature/FlexCounterControlSm.h"
 #include "features/Routing.h"
-#include "flex/ActiveCounterKeys.h"
 #include "flexcounters/ClearConfig.h"
 #include "flexcounters/FlexCounters.h"
 #include "flexcounters/RateClock.h"

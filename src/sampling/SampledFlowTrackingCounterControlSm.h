@@ -2,9 +2,9 @@
 // Counts the flows that the chips sample by themselves, and publishes them in "counter/sampledFlowTracking", with the
 // interface and the time at which a flow was seen last. Nobody clears them.
 
-#include "engine/FlexCounterControlSm.h"
+#include "feature/FlexCounterControlSm.h"
+#include "feature/KeyMapFollower.h"
 #include "features/Sampling.h"
-#include "flex/KeyMapFollower.h"
 #include "flexcounters/FlexCounters.h"
 
 namespace KoraCounters {

@@ -1,7 +1,7 @@
 #include "sampling/SflowAccelCounterControlSm.h"
 
 #include "env/Env.h"
-#include "flex/KeyMap.h"
+#include "feature/KeyMap.h"
 #include "flexcounters/FlexCounters.h"
 #include "flitlogger/Flitlogger.h"
 #include "kora/CrpsCounters.h"

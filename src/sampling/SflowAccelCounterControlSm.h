@@ -3,7 +3,7 @@
 // "hardware/sflowAccel/counters". The chips tell running totals; only what they rise by is new. What they told last is
 // kept for the next agent, together with the chip or card that told it: another one begins at 0.
 
-#include "engine/FlexCounterControlSm.h"
+#include "feature/FlexCounterControlSm.h"
 #include "features/Sampling.h"
 #include "flexcounters/FlexCounters.h"
 #include "kora/SchanAccess.h"

@@ -1,8 +1,8 @@
 #pragma once
 // Counts what is taken out of tunnels, by the address at which they end, and publishes it in "counter/decapGroup".
 
-#include "engine/FlexCounterControlSm.h"
-#include "flex/KeyMapMirror.h"
+#include "feature/FlexCounterControlSm.h"
+#include "feature/KeyMapMirror.h"
 #include "flexcounters/ClearConfig.h"
 #include "flexcounters/FlexCounters.h"
 

@@ -2,7 +2,7 @@
 // Counts what leaves through tunnels, and through the segment-routing policies that they carry, and publishes it in
 // "counter/tunnel" and "srTePolicy/policyCounterTable".
 
-#include "engine/FlexCounterControlSm.h"
+#include "feature/FlexCounterControlSm.h"
 #include "flexcounters/ClearConfig.h"
 #include "flexcounters/FlexCounters.h"
 #include "tunnel/TunnelCounterKeys.h"

@@ -1,9 +1,9 @@
 #pragma once
 // Counts what comes in and leaves through GRE tunnel interfaces, and publishes it in "interface/counter/tunnel/fastpath".
 
-#include "flex/CountTable.h"
-#include "flex/KeyMapMirror.h"
-#include "flex/PolledFeatureSm.h"
+#include "feature/CountTable.h"
+#include "feature/KeyMapMirror.h"
+#include "feature/PolledFeatureSm.h"
 #include "flexcounters/FlexCounters.h"
 #include "tunnel/TunnelCounterKeys.h"
 

@@ -1,8 +1,8 @@
 #pragma once
 // Which tunnel a counter of packets that leave stands for, by its address and FAP.
 
+#include "feature/ActiveCounterKeys.h"
 #include "features/Routing.h"
-#include "flex/ActiveCounterKeys.h"
 
 namespace KoraCounters {
 

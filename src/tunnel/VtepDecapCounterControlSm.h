@@ -1,8 +1,8 @@
 #pragma once
 // Counts what is taken out of VXLAN tunnels, by the remote end and by kind, and publishes it in "counter/vtepDecap".
 
-#include "engine/FlexCounterControlSm.h"
-#include "flex/KeyMapFollower.h"
+#include "feature/FlexCounterControlSm.h"
+#include "feature/KeyMapFollower.h"
 #include "flexcounters/FlexCounters.h"
 #include "uxo/Uxo.h"
 

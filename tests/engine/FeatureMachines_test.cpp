@@ -1,5 +1,5 @@
-#include "engine/FlexCounterAgentSm.h"
-#include "engine/FlexCounterControlSm.h"
+#include "feature/FlexCounterAgentSm.h"
+#include "feature/FlexCounterControlSm.h"
 #include "flexcounters/FlexCounters.h"
 #include "tests/plinx/SharedRoot.h"
 

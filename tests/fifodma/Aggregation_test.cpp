@@ -1,4 +1,4 @@
-#include "engine/CrpsStatusAggregationSm.h"
+#include "crps/CrpsStatusAggregationSm.h"
 
 #include "env/Env.h"
 #include "flexcounters/FlexCounters.h"

@@ -1,4 +1,4 @@
-#include "flex/KeyMapMirror.h"
+#include "feature/KeyMapMirror.h"
 
 #include "tests/flex/FeatureTest.h"
 

@@ -1,4 +1,4 @@
-#include "intf/IntfQueueCountersAccessor.h"
+#include "queue/IntfQueueCountersAccessor.h"
 
 #include "vek/Loop.h"
 

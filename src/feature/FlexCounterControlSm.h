@@ -13,7 +13,7 @@
 //                      if( auto const key = keyMap_.object( ..., its.object ) )
 //                         helper_.updateCounterEntry( *key, { ... }, its.counts );
 // The base mounts, empties and unmounts the tables, and clears them when "all" is asked for. Who can clear a single
-// interface overrides clearCounters(). Where objects go again, flex/KeyMapFollower.h takes their counts away.
+// interface overrides clearCounters(). Where objects go again, feature/KeyMapFollower.h takes their counts away.
 //
 // A polled one adds up in a CountTable, out of which a polling machine publishes every few seconds, with rates;
 // flex/SviCounterControlSm shows all of it:
@@ -22,7 +22,7 @@
 //    updateCounters(): table_.counterInc( key, { ... }, hints( fap, counterHwAddr ).counts );
 //    pollerFactory():  the machine, with the tables' paths and a function that tells an object's counts
 //
-// Who counts by interface asks flex/KnownIntfs.h which ones there are and whose a VLAN is.
+// Who counts by interface asks feature/KnownIntfs.h which ones there are and whose a VLAN is.
 //
 // What the base takes care of:
 //  - handleInitialized() comes last in a constructor, since a feature that already counts is enabled in there.
@@ -33,7 +33,7 @@
 //  - When the agent ends, readers keep the last counts, and the next agent goes on with them. What it missed, or what the
 //    last one died over, it does first: a feature that isn't counted any more leaves nothing behind.
 
-#include "engine/FlexCounterCommonSmInfo.h"
+#include "feature/FlexCounterCommonSmInfo.h"
 #include "features/Bridging.h"
 #include "flexcounters/CounterPublisher.h"
 #include "kora/CounterEngineUtils.h"
@@ -140,8 +140,8 @@ class FlexCounterControlSm : public Vek::Entity {
    Vek::Ptr<FlexCounterCommonSmInfo> const commonSmInfo_;
    std::vector<Uxo::FlexCounter::PublishedCounters *> published_;
    bool counterMemoryInitialized_ = false;
-   std::vector<FeatureId> features_;     // of this machine
-   Features enabledFeatures_ = 0;        // of all
+   std::vector<FeatureId> features_; // of this machine
+   Features enabledFeatures_ = 0;    // of all
    Features changedFeatures_ = 0;
    Plinx::Array<Features> toldFeatures_; // of each machine, under its first one: those that it hasn't finished with
    static constexpr U32 numHints = 1 << 16;    // a chip; more addresses share them

@@ -2,7 +2,7 @@
 // The key map of objects that have a number, beside the list of those that are to be counted, whatever the chips do at the
 // moment.
 
-#include "flex/KeyMapFollower.h"
+#include "feature/KeyMapFollower.h"
 #include "flexcounters/Tables.h"
 
 namespace KoraCounters {

@@ -1,4 +1,4 @@
-#include "engine/FlexCounterAgentSm.h"
+#include "feature/FlexCounterAgentSm.h"
 
 #include "vek/Trace.h"
 

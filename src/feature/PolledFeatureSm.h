@@ -1,10 +1,10 @@
 #pragma once
 // Base of the features whose counts a polling machine publishes: they add up in tables of their own, and the machine
-// asks for them every few seconds. engine/FlexCounterControlSm.h tells how to add one.
+// asks for them every few seconds. feature/FlexCounterControlSm.h tells how to add one.
 
-#include "engine/FlexCounterControlSm.h"
-#include "flex/CountTable.h"
-#include "flex/KnownIntfs.h"
+#include "feature/CountTable.h"
+#include "feature/FlexCounterControlSm.h"
+#include "feature/KnownIntfs.h"
 #include "uxo/CounterPoller.h"
 
 namespace KoraCounters {

@@ -1,6 +1,6 @@
-#include "engine/CrpsStatusAggregationSm.h"
+#include "crps/CrpsStatusAggregationSm.h"
 
-#include "engine/ProgrammedChips.h"
+#include "crps/ProgrammedChips.h"
 #include "vek/Trace.h"
 
 #include <set>

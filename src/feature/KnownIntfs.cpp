@@ -1,4 +1,4 @@
-#include "flex/KnownIntfs.h"
+#include "feature/KnownIntfs.h"
 
 namespace KoraCounters {
 

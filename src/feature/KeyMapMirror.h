@@ -6,7 +6,7 @@
 //       "hardware/kora/counter/decapGroup/counterkeymap", trace, "handleCounterKeyMapConfig", "DecapGroup", " decapIp: ",
 //       [ this ]( Nelto::IpGenAddr const & decapIp ) { decapGroupCounters_.deleteCounterEntry( decapIp ); } };
 
-#include "flex/KeyMapFollower.h"
+#include "feature/KeyMapFollower.h"
 
 namespace KoraCounters {
 

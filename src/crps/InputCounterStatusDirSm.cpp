@@ -1,6 +1,6 @@
-#include "engine/InputCounterStatusDirSm.h"
+#include "crps/InputCounterStatusDirSm.h"
 
-#include "engine/CrpsStatusAggregationSm.h"
+#include "crps/CrpsStatusAggregationSm.h"
 #include "vek/Trace.h"
 
 namespace KoraCounters {

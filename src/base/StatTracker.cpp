@@ -1,4 +1,4 @@
-#include "agent/StatTracker.h"
+#include "base/StatTracker.h"
 
 #include "vek/Loop.h"
 #include "vek/Trace.h"

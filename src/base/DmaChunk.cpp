@@ -1,4 +1,4 @@
-#include "agent/DmaChunk.h"
+#include "base/DmaChunk.h"
 
 #include "env/Env.h"
 #include "mem/Dmamem.h"

@@ -1,4 +1,4 @@
-#include "agent/RegisterPollSm.h"
+#include "base/RegisterPollSm.h"
 
 namespace KoraCounters {
 

@@ -9,7 +9,7 @@
 //  - Changes are reviewed from the loop, many at a time. What isn't ready is looked at again each second.
 //  - featuresValid is false while the published records change, and version rises at the end.
 
-#include "engine/InputCounterStatusDirSm.h"
+#include "crps/InputCounterStatusDirSm.h"
 #include "flexcounters/FeatureConfig.h"
 #include "kora/CrpsCounters.h"
 #include "vek/Dir.h"

@@ -7,7 +7,7 @@
 //    It is nobody's once that interface goes, or the VLAN is configured as an ordinary one. VLAN interfaces have theirs
 //    by name.
 
-#include "engine/FlexCounterCommonSmInfo.h"
+#include "feature/FlexCounterCommonSmInfo.h"
 #include "features/Bridging.h"
 #include "plinx/Storage.h"
 #include "uxo/L3Intf.h"

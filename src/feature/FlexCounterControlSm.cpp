@@ -1,4 +1,4 @@
-#include "engine/FlexCounterControlSm.h"
+#include "feature/FlexCounterControlSm.h"
 
 #include "flexcounters/FlexCounters.h"
 #include "kora/CrpsCounters.h"

@@ -22,8 +22,8 @@
 //  - Nobody is told from within a change. The map is looked through as a whole soon after, once for all that has changed,
 //    and never for more than a twentieth of the time.
 
-#include "flex/KeyMap.h"
-#include "flex/TableBirth.h"
+#include "feature/KeyMap.h"
+#include "feature/TableBirth.h"
 #include "flexcounters/CounterPublisher.h"
 
 #include <functional>
