@@ -6,7 +6,7 @@
 #include "host/Report.h"
 #include "kora/Allocation.h"
 #include "kora/Config.h"
-#include "mem/Mem.h"
+#include "plinx/Mem.h"
 #include "sim/DebugRegisters.h"
 #include "sim/Everything.h"
 #include "vek/Trace.h"

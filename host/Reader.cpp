@@ -1,6 +1,6 @@
 #include "host/Reader.h"
 
-#include "mem/Mem.h"
+#include "plinx/Mem.h"
 
 #include <iostream>
 #include <spawn.h>

@@ -1,6 +1,6 @@
 #include "sim/Root.h"
 
-#include "mem/Mem.h"
+#include "plinx/Mem.h"
 #include "vek/FilesOfTheDead.h"
 #include "vek/Trace.h"
 

@@ -1,7 +1,7 @@
 #include "flitlogger/Flitlogger.h"
 
-#include "env/Env.h"
-#include "mem/Mem.h"
+#include "plinx/Mem.h"
+#include "vek/Env.h"
 #include "vek/FilesOfTheDead.h"
 #include "vek/Trace.h"
 

@@ -6,7 +6,7 @@
 // written: T( chipType, &word, 4, false, channel ) works on the caller's word, T::WithStorage( chipType ) on its own.
 // Its fields read as f() and are set by fIs( value ), which cuts excess bits and leaves the other fields alone.
 
-#include "kora/Revision.h"
+#include "hardware/Revision.h"
 #include "vek/Entity.h"
 
 #include <memory>

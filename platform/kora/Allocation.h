@@ -4,8 +4,8 @@
 // A record is filled before it is published and never changed afterwards: another allocation is another record.
 
 #include "flexcounters/FeatureId.h"
+#include "hardware/Revision.h"
 #include "kora/Ids.h"
-#include "kora/Revision.h"
 #include "vek/Entity.h"
 #include "vek/Value.h"
 

@@ -1,9 +1,9 @@
 #include "kora/CrpsCounters.h"
 
-#include "env/Env.h"
 #include "flexcounters/FlexCounters.h"
 #include "hardware/Registers.h"
 #include "kora/CrpsFeatures.h"
+#include "vek/Env.h"
 #include "vek/Trace.h"
 
 namespace Hardware::Kora {

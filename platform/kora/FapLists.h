@@ -1,7 +1,7 @@
 #pragma once
 // Lists of chip families and revisions, and the addresses of the chips' blocks by name.
 
-#include "kora/Revision.h"
+#include "hardware/Revision.h"
 #include "vek/Entity.h"
 
 namespace Hardware::Kora {

@@ -2,7 +2,7 @@
 // The numbers that name chips, cores, ports and queues. A new id is null; records whose fields start at 0 say
 // so.
 
-#include "kora/Revision.h"
+#include "hardware/Revision.h"
 #include "vek/Value.h"
 
 namespace SchanAccel {

@@ -3,7 +3,7 @@
 // A register description is filled when it is made and only read afterwards. One without asicReg is never read.
 
 #include "hardware/Registers.h"
-#include "kora/Revision.h"
+#include "hardware/Revision.h"
 #include "vek/Entity.h"
 #include "vek/Value.h"
 

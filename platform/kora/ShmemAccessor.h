@@ -6,8 +6,8 @@
 //  - The buffers are shared files that begin at 0 and outlive the agent. Pages that nobody writes take no memory.
 
 #include "kora/CrpsCounters.h"
-#include "mem/Mem.h"
 #include "ozy/MaybeU63.h"
+#include "plinx/Mem.h"
 
 #include <set>
 

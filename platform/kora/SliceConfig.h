@@ -2,7 +2,7 @@
 // How the FAPs of each card are reached: by slot name, then by FAP name. A card without entry is gone.
 
 #include "fru/Fru.h"
-#include "kora/Revision.h"
+#include "hardware/Revision.h"
 #include "vek/Entity.h"
 
 namespace Hardware::Kora {

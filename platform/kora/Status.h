@@ -5,10 +5,10 @@
 // raises portMapVersionNumber last, with the flag set again; the flag itself tells nobody.
 
 #include "fru/Fru.h"
+#include "hardware/Revision.h"
 #include "kora/Config.h"
 #include "kora/FapLists.h"
 #include "kora/Ids.h"
-#include "kora/Revision.h"
 #include "nelto/IntfId.h"
 #include "vek/Entity.h"
 #include "vek/Value.h"

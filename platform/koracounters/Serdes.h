@@ -1,8 +1,8 @@
 #pragma once
 // How the counter registers of a port are addressed, told by the first SerDes lane of the port.
 
+#include "hardware/Revision.h"
 #include "kora/Ids.h"
-#include "kora/Revision.h"
 
 namespace KoraCounters {
 

@@ -2,8 +2,8 @@
 // Where the traffic manager places ports and queues. The maps may be read only while tmMapValid holds. A rebuild
 // clears that flag first and raises tmMapVersionNumber last, with the flag set again; the flag itself tells nobody.
 
+#include "hardware/Revision.h"
 #include "kora/Ids.h"
-#include "kora/Revision.h"
 #include "nelto/IntfId.h"
 #include "vek/Entity.h"
 #include "vek/Value.h"

@@ -1,6 +1,6 @@
 #include "mem/Dmamem.h"
 
-#include "mem/Mem.h"
+#include "plinx/Mem.h"
 #include "vek/Trace.h"
 
 #include <cstddef>

@@ -20,7 +20,7 @@
 //    then whether somebody has removed the file or cut it off. What was removed is read on until there is another.
 //  - An array is a file of numbers, each read by itself. It grows in place and its file never shrinks.
 //  - What is damaged raises Ilvon::Exception. A file that is cut off under a reader's eyes raises a bus error first;
-//    the agent and its hosts survive that by mem/Mem.h.
+//    the agent and its hosts survive that by plinx/Mem.h.
 
 #include <algorithm>
 #include <array>

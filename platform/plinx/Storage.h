@@ -8,7 +8,7 @@
 //  - A file that is damaged or of another layout gives way to an empty one, with a trace.
 //  - Who opens a file for writing takes it from its former writer.
 
-#include "mem/Mem.h"
+#include "plinx/Mem.h"
 #include "vek/Trace.h"
 #include "vek/Written.h"
 

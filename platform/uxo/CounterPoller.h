@@ -13,11 +13,11 @@
 
 #include "features/CounterTables.h"
 #include "flexcounters/CounterPair.h"
-#include "flexcounters/RateClock.h"
 #include "interface/Interfaces.h"
 #include "keldo/Keldo.h"
 #include "plinx/Catalogue.h"
 #include "uxo/Helpers.h"
+#include "uxo/RateClock.h"
 #include "uxo/Uxo.h"
 #include "vek/Loop.h"
 

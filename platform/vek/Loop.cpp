@@ -1,6 +1,6 @@
 #include "vek/Loop.h"
 
-#include "env/Env.h"
+#include "vek/Env.h"
 
 #include <cmath>
 #include <poll.h>

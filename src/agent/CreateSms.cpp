@@ -3,8 +3,8 @@
 
 #include "agent/CounterAgent.h"
 #include "base/AgentTrace.h"
-#include "env/Env.h"
 #include "flitlogger/Flitlogger.h"
+#include "vek/Env.h"
 
 namespace KoraCounters {
 

@@ -1,7 +1,7 @@
 #include "base/DmaChunk.h"
 
-#include "env/Env.h"
 #include "mem/Dmamem.h"
+#include "vek/Env.h"
 #include "vek/Trace.h"
 
 #include <cstdio>

@@ -1,7 +1,7 @@
 #include "crps/CrpsAllocationSm.h"
 
-#include "env/Env.h"
 #include "kora/CounterEngineUtils.h"
+#include "vek/Env.h"
 #include "vek/Trace.h"
 
 #include <set>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "env/Env.h"
-#include "kora/Revision.h"
+#include "hardware/Revision.h"
+#include "vek/Env.h"
 
 namespace KoraCounters {
 

@@ -2,7 +2,7 @@
 // How the debug registers of a chip revision are read, and where the answers go. Made once; serves all its chips. Each
 // poll goes through all of it, so the parts are small and lie side by side.
 
-#include "kora/Revision.h"
+#include "hardware/Revision.h"
 #include "kora/Tables.h"
 #include "uxo/CounterDescriptors.h"
 

@@ -2,7 +2,7 @@
 // Sums of debug counters that everybody sees: drops, bandwidth, congestion marks. After each poll they are added up for
 // each chip and handed to whoever publishes them.
 
-#include "kora/Revision.h"
+#include "hardware/Revision.h"
 #include "vek/Entity.h"
 
 #include <array>

@@ -5,7 +5,7 @@
 // revision numbers its counters in list order, each register first and then its fields, and that number is
 // the counter's slot in shared memory.
 
-#include "kora/Revision.h"
+#include "hardware/Revision.h"
 #include "vek/Types.h"
 
 #include <vector>

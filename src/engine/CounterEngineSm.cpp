@@ -4,9 +4,9 @@
 #include "engine/CounterEngineTrace.h"
 #include "engine/DebugCommand.h"
 #include "engine/LinecardDma.h"
-#include "env/Env.h"
 #include "kora/CounterEngineUtils.h"
 #include "mem/Dmamem.h"
+#include "vek/Env.h"
 
 #include <cmath>
 #include <unistd.h>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "env/Env.h"
 #include "flitlogger/Flitlogger.h"
+#include "vek/Env.h"
 #include "vek/Trace.h"
 
 namespace KoraCounters {

@@ -1,9 +1,9 @@
 #include "engine/FifoDmaChannel.h"
 
 #include "engine/ChipAccess.h"
-#include "env/Env.h"
 #include "flitlogger/Pairedlog.h"
 #include "schan/Command.h"
+#include "vek/Env.h"
 
 namespace KoraCounters {
 

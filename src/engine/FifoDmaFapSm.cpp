@@ -2,8 +2,8 @@
 
 #include "engine/ChipAccess.h"
 #include "engine/LinecardDma.h"
-#include "env/Env.h"
 #include "flitlogger/Pairedlog.h"
+#include "vek/Env.h"
 
 #include <unistd.h>
 

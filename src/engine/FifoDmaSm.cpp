@@ -1,8 +1,8 @@
 #include "engine/FifoDmaSm.h"
 
 #include "engine/ChipAccess.h"
-#include "env/Env.h"
 #include "flitlogger/Flitlogger.h"
+#include "vek/Env.h"
 #include "vek/Trace.h"
 
 namespace KoraCounters {

@@ -3,7 +3,7 @@
 // after one that was killed goes on at the right record; who ends in order removes the file.
 
 #include "kora/Ids.h"
-#include "mem/Mem.h"
+#include "plinx/Mem.h"
 
 namespace KoraCounters {
 

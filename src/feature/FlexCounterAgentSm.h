@@ -1,6 +1,6 @@
 #pragma once
 
-#include "flexcounters/AgentSm.h"
+#include "uxo/AgentSm.h"
 
 namespace KoraCounters {
 

@@ -1,8 +1,8 @@
 #include "flex/SubIntfCounterControlSm.h"
 
-#include "env/Env.h"
 #include "flex/VlanCounterAddr.h"
 #include "flexcounters/FlexCounters.h"
+#include "vek/Env.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 #include "flex/VlanCounterAddr.h"
 
-#include "env/Env.h"
 #include "kora/Status.h"
+#include "vek/Env.h"
 #include "vek/Trace.h"
 
 namespace KoraCounters {

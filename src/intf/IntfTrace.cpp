@@ -1,8 +1,8 @@
 #include "intf/IntfTrace.h"
 
-#include "env/Env.h"
 #include "intf/LocalIntfCounterDir.h"
 #include "kora/IntfRegisters.h"
+#include "vek/Env.h"
 
 namespace KoraCounters {
 

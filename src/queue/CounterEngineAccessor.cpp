@@ -1,11 +1,11 @@
 #include "queue/CounterEngineAccessor.h"
 
 #include "base/AgentTrace.h"
-#include "env/Env.h"
 #include "flexcounters/FlexCounters.h"
 #include "flitlogger/Flitlogger.h"
 #include "queue/CounterQueueUtil.h"
 #include "queue/QueueCountersTables.h"
+#include "vek/Env.h"
 
 namespace KoraCounters {
 

@@ -2,11 +2,11 @@
 // tell which queues there are, also while ports are being mapped anew.
 
 #include "base/AgentTrace.h"
-#include "env/Env.h"
 #include "flitlogger/Flitlogger.h"
 #include "kora/Presence.h"
 #include "queue/CounterEngineAccessor.h"
 #include "queue/QueueIndex.h"
+#include "vek/Env.h"
 
 namespace KoraCounters {
 

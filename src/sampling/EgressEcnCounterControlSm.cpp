@@ -1,8 +1,8 @@
 #include "sampling/EgressEcnCounterControlSm.h"
 
-#include "env/Env.h"
 #include "flexcounters/FlexCounters.h"
 #include "queue/CounterQueueUtil.h"
+#include "vek/Env.h"
 #include "vek/Loop.h"
 
 namespace KoraCounters {

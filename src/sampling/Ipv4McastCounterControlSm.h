@@ -6,7 +6,7 @@
 #include "features/Routing.h"
 #include "flexcounters/ClearConfig.h"
 #include "flexcounters/FlexCounters.h"
-#include "flexcounters/RateClock.h"
+#include "uxo/RateClock.h"
 
 namespace KoraCounters {
 

@@ -1,11 +1,11 @@
 #include "sampling/SflowAccelCounterControlSm.h"
 
-#include "env/Env.h"
 #include "feature/KeyMap.h"
 #include "flexcounters/FlexCounters.h"
 #include "flitlogger/Flitlogger.h"
 #include "kora/CrpsCounters.h"
 #include "uxo/Helpers.h"
+#include "vek/Env.h"
 
 namespace KoraCounters {
 

@@ -1,8 +1,8 @@
 #include "tunnel/VtepDecapCounterControlSm.h"
 
-#include "env/Env.h"
 #include "flexcounters/FlexCounters.h"
 #include "tunnel/KnownFapType.h"
+#include "vek/Env.h"
 
 namespace KoraCounters {
 

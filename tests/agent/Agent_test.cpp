@@ -1,10 +1,10 @@
 #include "agent/CounterAgent.h"
 
 #include "agent/AgentFactory.h"
-#include "env/Env.h"
 #include "mem/Dmamem.h"
-#include "mem/Mem.h"
+#include "plinx/Mem.h"
 #include "sim/Everything.h"
+#include "vek/Env.h"
 
 #include <gtest/gtest.h>
 

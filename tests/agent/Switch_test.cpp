@@ -3,7 +3,7 @@
 #include "agent/AgentFactory.h"
 #include "flexcounters/FlexCounters.h"
 #include "kora/Config.h"
-#include "mem/Mem.h"
+#include "plinx/Mem.h"
 
 #include <gtest/gtest.h>
 

@@ -6,7 +6,7 @@
 #include "kora/Tables.h"
 #include "koracounters/DebugDescriptors.h"
 #include "koracounters/IpsecEngineDebugCounter.h"
-#include "mem/Mem.h"
+#include "plinx/Mem.h"
 #include "sampling/IreEventorCounterTable.h"
 #include "sim/DebugRegisters.h"
 #include "uxo/DebugCounters.h"

@@ -2,7 +2,7 @@
 
 #include "agent/AgentFactory.h"
 #include "koracounters/DebugDescriptors.h"
-#include "mem/Mem.h"
+#include "plinx/Mem.h"
 #include "sim/DebugRegisters.h"
 #include "tests/road/Seeds.h"
 #include "uxo/DebugCounters.h"

@@ -1,5 +1,5 @@
 #include "flexcounters/FlexCounters.h"
-#include "mem/Mem.h"
+#include "plinx/Mem.h"
 #include "tests/engine/EngineTest.h"
 
 #include <filesystem>

@@ -6,7 +6,7 @@
 #include "flexcounters/FlexCounters.h"
 #include "flexcounters/Tables.h"
 #include "koracounters/VoqCounters.h"
-#include "mem/Mem.h"
+#include "plinx/Mem.h"
 #include "sim/Intfs.h"
 #include "sim/Routes.h"
 

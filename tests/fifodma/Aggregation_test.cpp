@@ -1,8 +1,8 @@
 #include "crps/CrpsStatusAggregationSm.h"
 
-#include "env/Env.h"
 #include "flexcounters/FlexCounters.h"
 #include "sim/Switch.h"
+#include "vek/Env.h"
 
 #include <gtest/gtest.h>
 

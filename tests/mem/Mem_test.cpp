@@ -1,5 +1,5 @@
 #include "mem/Dmamem.h"
-#include "mem/Mem.h"
+#include "plinx/Mem.h"
 
 #include "tests/plinx/ChildProcess.h"
 #include "tests/plinx/SharedRoot.h"

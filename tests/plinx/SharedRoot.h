@@ -1,7 +1,7 @@
 #pragma once
 // An empty folder for all shared files, as long as this object lives.
 
-#include "mem/Mem.h"
+#include "plinx/Mem.h"
 
 #include <cstdlib>
 #include <filesystem>

@@ -4,7 +4,7 @@
 #include "agent/AgentFactory.h"
 #include "flexcounters/FlexCounters.h"
 #include "host/Readers.h"
-#include "mem/Mem.h"
+#include "plinx/Mem.h"
 #include "sim/Everything.h"
 
 #include <gtest/gtest.h>

@@ -9,7 +9,7 @@
 #include "interface/QueueCounter.h"
 #include "kora/Config.h"
 #include "koracounters/VoqCounters.h"
-#include "mem/Mem.h"
+#include "plinx/Mem.h"
 #include "queue/QueueCountersTables.h"
 #include "queue/QueueStore.h"
 #include "sim/Queues.h"

@@ -8,7 +8,7 @@
 #include "host/PortReader.h"
 #include "host/QueueReader.h"
 #include "interface/QueueCounter.h"
-#include "mem/Mem.h"
+#include "plinx/Mem.h"
 #include "queue/CounterEngineAccessor.h"
 #include "sim/Queues.h"
 #include "tests/road/Seeds.h"

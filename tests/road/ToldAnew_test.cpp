@@ -6,7 +6,7 @@
 #include "flexcounters/FlexCounters.h"
 #include "host/Readers.h"
 #include "interface/Interfaces.h"
-#include "mem/Mem.h"
+#include "plinx/Mem.h"
 #include "sim/Everything.h"
 #include "tests/road/Road.h"
 

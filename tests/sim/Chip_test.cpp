@@ -1,7 +1,7 @@
 #include "sim/Chip.h"
 
 #include "mem/Dmamem.h"
-#include "mem/Mem.h"
+#include "plinx/Mem.h"
 #include "schan/Command.h"
 
 #include <gtest/gtest.h>

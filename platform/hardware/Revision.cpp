@@ -1,4 +1,4 @@
-#include "kora/Revision.h"
+#include "hardware/Revision.h"
 
 #include "vek/Trace.h"
 

@@ -1,4 +1,4 @@
-#include "env/Env.h"
+#include "vek/Env.h"
 
 #include "vek/Trace.h"
 

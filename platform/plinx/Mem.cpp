@@ -1,4 +1,4 @@
-#include "mem/Mem.h"
+#include "plinx/Mem.h"
 
 #include "vek/Trace.h"
 
