@@ -1,6 +1,5 @@
 #include "keldo/Keldo.h"
 
-#include "agent/Agent.h"
 #include "vek/Loop.h"
 #include "vek/Trace.h"
 
@@ -81,12 +80,6 @@ Vek::Ptr<Vek::Entity> EntityManager::entityIs( Vek::String const & path, Vek::Ty
 Vek::Ptr<Vek::Entity> EntityManager::another( Vek::String const & path, Vek::Type const & type ) {
    VEK_TRACE( trace, 0, "What stands at ", path, " is no ", type.name );
    return type.make( Place( path ).name );
-}
-
-Vek::Ptr<MountGroup> EntityManager::getMountGroup( AgentBase::CAgent * agent ) {
-   if( !agent->mountGroup_ )
-      agent->mountGroup_.notifierIs( Vek::make<MountGroup>( this ) );
-   return agent->mountGroup_.get();
 }
 
 } // namespace Keldo
