@@ -124,6 +124,7 @@ SHARED( flexCounterTableDir,         Uxo::FlexCounter::CounterTableDir )
 SHARED( flexCounterSmDir,            FlexCounterSmDir )
 SHARED( flexCounterCommonSmInfo,     FlexCounterCommonSmInfo )
 
+MADE( settledStatus,                 SettledStatus )
 MADE( intfCounterRegDir,             Hardware::Kora::IntfCounterRegDir )
 MADE( fifoDmaConfig,                 FifoDmaConfig )
 MADE( fifoDmaStatus,                 FifoDmaStatus )

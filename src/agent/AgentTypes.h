@@ -3,6 +3,7 @@
 
 #include "agent/Agent.h"
 #include "agent/ClearCountersSm.h"
+#include "agent/SettledStatus.h"
 #include "agent/ValidFapSm.h"
 #include "crps/CrpsAllocationSm.h"
 #include "crps/CrpsInterruptSm.h"

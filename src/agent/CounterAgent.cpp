@@ -52,6 +52,10 @@ void Agent::fetchMounts( Vek::Ptr<Keldo::EntityManager> const & entities ) {
 #define MOUNT( attribute, Type, mode, path ) attribute##Is( entities->mounted<Type>( mountPath( path ) ) );
 #define LOCAL( attribute, Type, name, path ) attribute##Is( entities->mounted<Type const>( path ) );
 #include "agent/AgentTable.h"
+   auto const settled = settledStatusIs( koraStatus(), tmMapping(), coprocessorAssociatedInfo() );
+   koraStatusIs( settled->status );
+   tmMappingIs( settled->tmMapping );
+   coprocessorAssociatedInfoIs( settled->chips );
 }
 
 void Agent::createCommonSmInfo( Vek::Ptr<Keldo::EntityManager> const & entities ) {

@@ -46,8 +46,6 @@ CounterEngineSm::CounterEngineSm( Vek::Ptr<Status const> const & koraStatus,
      counterEngineStatus_( counterEngineStatus, this,
         { { CounterEngineStatus::sourceAllocationInfoAttr, &CounterEngineSm::handleCounterSource } } ),
      portMap_( koraStatus, this, { { Status::portMapValidAttr, &CounterEngineSm::handlePortMapValid } } ),
-     tmMapping_( counterAccessor->tmMapping(), this,
-        { { KoraTm::TmMapping::tmMapValidAttr, &CounterEngineSm::handleTmMapValid } } ),
      timer_( Vek::activityManager().clock(), this, &CounterEngineSm::handleTimer ) {
    VEK_TRACE( engineTrace, 0, "CounterEngineSm::handleInitialized" );
    VEK_ASSERT( koraStatus->maxFapsPerSlot() > 0 );
@@ -64,8 +62,7 @@ void CounterEngineSm::handleTimer() {
    VEK_TRACE( engineTrace, 8, "CounterEngineSm::handleTimer" );
    FLIT( perfTestLog(), "perfTest: handleTimer Start" );
    lastPollTime_ = Vek::System::currentTime();
-   bool const mapped = koraStatus_->portMapValid() && tmMapping_->tmMapValid();
-   if( !mapped && lastPollTime_ < mapsDue_ ) { // nobody could tell yet whose ports have counted
+   if( !koraStatus_->portMapValid() && lastPollTime_ < mapsDue_ ) { // nobody could tell yet whose ports have counted
       VEK_TRACE( engineTrace, 8, "handleTimer Ports and queues not mapped yet" );
       scheduleNextPoll();
       return;
@@ -89,20 +86,10 @@ void CounterEngineSm::scheduleNextPoll() {
       timer_.timeMinIs( std::max( Vek::System::currentTime() + shortestBreak, lastPollTime_ + period ) );
 }
 
-void CounterEngineSm::handlePortMapValid() {
-   if( !koraStatus_->portMapValid() )
-      handleMapsInvalid();
-}
-
-void CounterEngineSm::handleTmMapValid() {
-   if( !tmMapping_->tmMapValid() )
-      handleMapsInvalid();
-}
-
 // Between two polls, if there are any. It is none itself: who waits for polls goes on waiting.
-void CounterEngineSm::handleMapsInvalid() {
+void CounterEngineSm::handlePortMapValid() {
    Vek::Seconds const now = Vek::System::currentTime();
-   if( mapsDue_ || !lastPollTime_ || now < lastPollTime_ + shortestBreak )
+   if( koraStatus_->portMapValid() || mapsDue_ || !lastPollTime_ || now < lastPollTime_ + shortestBreak )
       return;
    lastPollTime_ = now;
    updateUnreadFaps( readRings() );

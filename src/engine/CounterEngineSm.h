@@ -66,8 +66,6 @@ class CounterEngineSm : public Vek::Entity {
    };
 
    void handlePortMapValid();
-   void handleTmMapValid();
-   void handleMapsInvalid();
    void handleTimer();
    std::set<FapId> readRings();
    void pollSlot( Vek::String const & slotName, Hardware::Kora::SlotInfo const & slot, std::set<FapId> & missed );
@@ -115,7 +113,6 @@ class CounterEngineSm : public Vek::Entity {
    Vek::Watch<VoqCounters::Config const> const voqConfig_;
    Vek::Watch<CounterEngineStatus const> const counterEngineStatus_;
    Vek::Watch<Status const> const portMap_;
-   Vek::Watch<KoraTm::TmMapping const> const tmMapping_;
    Vek::Timer timer_;
 };
 

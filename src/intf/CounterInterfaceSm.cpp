@@ -32,7 +32,7 @@ CounterInterfaceSm::CounterInterfaceSm( CounterInterfaceInputs const & inputs )
            { Status::coreMapAttr, &CounterInterfaceSm::handlePortPlaced<"handleCoreMap"> },
            { Status::outTmPortAttr, &CounterInterfaceSm::handlePortPlaced<"handleOutTmPort"> },
            { Status::numQPairsAttr, &CounterInterfaceSm::handlePortPlaced<"handleNumQPairs"> },
-           { Status::portMapValidAttr, &CounterInterfaceSm::doAttemptChanged } } ),
+           { Status::portMapVersionNumberAttr, &CounterInterfaceSm::doAttemptChanged } } ),
      tmMapping_( in_.tmMapping, this,
         { { TmMapping::portTmMapAttr, &CounterInterfaceSm::handlePortTmMap },
            { TmMapping::tmMapVersionNumberAttr, &CounterInterfaceSm::handleTmMapVersionNumber } } ),

@@ -43,15 +43,12 @@ struct ValidFapTest : testing::Test {
 };
 
 TEST_F( ValidFapTest, needsCoprocessorRevisionAndSlot ) {
+   FapRevision const revision = status->fapRevisionDel( 6 );
    start();
-   EXPECT_EQ( usable(), ( Faps{ 6, 7 } ) );
-   EXPECT_EQ( dir->fapInfo( 6 ).cardGenIdTime, status->slotInfo( "Linecard3" ).cardGenIdTime );
-
-   FapRevision const revision = status->fapRevision( 6 );
-   status->fapRevisionDel( 6 );
    EXPECT_EQ( usable(), Faps{ 7 } );
    status->fapRevisionIs( 6, revision );
    EXPECT_EQ( usable(), ( Faps{ 6, 7 } ) );
+   EXPECT_EQ( dir->fapInfo( 6 ).cardGenIdTime, status->slotInfo( "Linecard3" ).cardGenIdTime );
 
    cops->coprocessorDel( 3 );
    EXPECT_EQ( usable(), Faps{} );

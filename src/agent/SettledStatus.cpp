@@ -1,0 +1,266 @@
+#include "agent/SettledStatus.h"
+
+#include "agent/AgentTrace.h"
+#include "kora/Presence.h"
+
+#include <unordered_set>
+
+namespace KoraCounters {
+
+using namespace Hardware::Kora;
+
+namespace {
+
+template<class Key>
+Key keyOf( Vek::Attr<Key> );
+
+} // namespace
+
+// ---- Collections that follow what is told, key by key ----
+
+class SettledStatus::Map {
+ public:
+   virtual ~Map() = default;
+   virtual void settle() = 0; // what has waited comes through
+};
+
+template<class Its>
+class SettledStatus::MapOf : public Map {
+ public:
+   using Entity = typename Its::Entity;
+   using Key = typename Its::Key;
+
+   MapOf( SettledStatus & door, Vek::Ptr<Entity const> const & told, Vek::Ptr<Entity> const & settled )
+      : door_( door ),
+        settled_( *settled ),
+        told_( told, this, { { Its::attribute(), &MapOf::handleNotice }, { Its::attribute(), &MapOf::handleKey } } ) {
+      for( auto const & [ key, value ] : Its::all( *told ) )
+         Its::copy( *told, settled_, key );
+   }
+
+   void settle() override {
+      for( Key const & key : std::exchange( waiting_, {} ) )
+         Its::copy( *told_.get(), settled_, key );
+   }
+
+ private:
+   void handleNotice() { // a collection that is emptied tells no keys
+      if( Its::all( *told_.get() ).empty() )
+         for( auto const & [ key, value ] : Its::all( settled_ ) )
+            handleKey( key );
+   }
+
+   void handleKey( Key const & key ) {
+      if( !door_.mapsChange_ ) {
+         Its::copy( *told_.get(), settled_, key );
+         return;
+      }
+      waiting_.insert( key );
+      if( Its::has( settled_, key ) )
+         return;
+      bool const isValid = door_.tmMapping->tmMapValid();
+      door_.tmMapping->tmMapValidIs( false );
+      Its::copy( *told_.get(), settled_, key );
+      door_.tmMapping->tmMapValidIs( isValid );
+   }
+
+   SettledStatus & door_;
+   Entity & settled_;
+   std::unordered_set<Key> waiting_;
+   Vek::Watch<Entity const> const told_;
+};
+
+#define SETTLED_MAP( Class, x, told, settled )                                                                       \
+   {                                                                                                                 \
+      struct Its {                                                                                                   \
+         using Entity = Class;                                                                                       \
+         using Key = decltype( keyOf( Class::x##Attr ) );                                                            \
+         static consteval auto attribute() { return Class::x##Attr; }                                                \
+         static auto all( Class const & its ) { return its.x(); }                                                    \
+         static bool has( Class const & its, Key const & key ) { return its.x##Has( key ); }                         \
+         static void copy( Class const & from, Class & to, Key const & key ) {                                       \
+            if( from.x##Has( key ) )                                                                                 \
+               to.x##Is( key, from.x( key ) );                                                                       \
+            else                                                                                                     \
+               to.x##Del( key );                                                                                     \
+         }                                                                                                           \
+      };                                                                                                             \
+      maps_.push_back( std::make_unique<MapOf<Its>>( *this, told, settled ) );                                       \
+   }
+
+SettledStatus::SettledStatus(
+   Vek::Ptr<Status const> const & told, Vek::Ptr<TmMapping const> const & toldTm, Vek::Ptr<Chips const> const & toldChips )
+   : toldStatus_( told, this,
+        { { Status::slotInfoAttr, &SettledStatus::handleSlot },
+           { Status::firstSystemPhyPortIdAttr, &SettledStatus::handleSlotPorts },
+           { Status::numSystemPhyPortIdsAttr, &SettledStatus::handleSlotPorts },
+           { Status::fapRevisionAttr, &SettledStatus::handleChip },
+           { Status::fapTypeAttr, &SettledStatus::handleChip },
+           { Status::fapNameAttr, &SettledStatus::handleChip },
+           { Status::fapNumCoresAttr, &SettledStatus::handleChip },
+           { Status::fapIdToBaseSystemCoreIdAttr, &SettledStatus::handleChip },
+           { Status::portMapValidAttr, &SettledStatus::handleMapValid },
+           { Status::portMapVersionNumberAttr, &SettledStatus::handleMapVersion } } ),
+     toldTmMapping_( toldTm, this,
+        { { TmMapping::fapTmMapAttr, &SettledStatus::handleChip },
+           { TmMapping::tmMapValidAttr, &SettledStatus::handleMapValid },
+           { TmMapping::tmMapVersionNumberAttr, &SettledStatus::handleMapVersion } } ),
+     toldChips_( toldChips, this, { { Chips::fapInfoAttr, &SettledStatus::handleChip } } ) {
+   for( auto const & [ major, type ] : told->supportedFapRevMajor() )
+      status->supportedFapRevMajorIs( major, type );
+#define FIXED( x ) status->x##Is( told->x() );
+   FIXED( maxFaps )
+   FIXED( maxFapsInSystem )
+   FIXED( maxFapsPerSlot )
+   FIXED( maxNumCoresPerFap )
+   FIXED( intfTableSize )
+   FIXED( maxPortChannels )
+   FIXED( queuesPerGenericCoppPort )
+   FIXED( numLocalVoqs )
+   FIXED( totalVoqs )
+   FIXED( numVoqsPerSubIntf )
+   FIXED( fixedSystem )
+   FIXED( sliceNameMode )
+   FIXED( ipsecSupported )
+#undef FIXED
+
+   for( auto const & [ name, slot ] : told->slotInfo() )
+      status->slotInfoIs( name, slot );
+   for( auto const & [ slotId, first ] : told->firstSystemPhyPortId() )
+      handleSlotPorts( slotId );
+   for( U32 fap = 0; fap != status->maxFapsInSystem(); ++fap )
+      handleChip( fap );
+   SETTLED_MAP( Status, systemPhyPortId, told, status )
+   SETTLED_MAP( Status, intfId, told, status )
+   SETTLED_MAP( Status, portMap, told, status )
+   SETTLED_MAP( Status, portMapToIntfId, told, status )
+   SETTLED_MAP( Status, coreMap, told, status )
+   SETTLED_MAP( Status, outTmPort, told, status )
+   SETTLED_MAP( Status, numQPairs, told, status )
+   SETTLED_MAP( Status, primarySerdes, told, status )
+   SETTLED_MAP( Status, nifPortId, told, status )
+   SETTLED_MAP( Status, qsgmiiId, told, status )
+   SETTLED_MAP( TmMapping, portTmMap, toldTm, tmMapping )
+   SETTLED_MAP( TmMapping, voqMap, toldTm, tmMapping )
+   handleMapVersion();
+}
+
+SettledStatus::~SettledStatus() = default;
+
+// ---- Cards ----
+
+void SettledStatus::handleSlot( Vek::String const & name ) {
+   if( !toldStatus_->slotInfoHas( name ) )
+      return;
+   SlotInfo const its = toldStatus_->slotInfo( name ), former = status->slotInfo( name );
+   if( its == former )
+      return;
+   if( its.cardGenIdTime != former.cardGenIdTime && !its.firstFapId.isNull() )
+      for( U32 chip = 0; chip != status->maxFapsPerSlot(); ++chip )
+         settleChip( its.firstFapId + chip, false );
+   status->slotInfoIs( name, its );
+   if( its.slotType == linecardSlot )
+      tellPortsAgain();
+}
+
+void SettledStatus::handleSlotPorts( Fru::SlotId const & slotId ) {
+   if( toldStatus_->firstSystemPhyPortIdHas( slotId ) )
+      status->firstSystemPhyPortIdIs( slotId, toldStatus_->firstSystemPhyPortId( slotId ) );
+   if( toldStatus_->numSystemPhyPortIdsHas( slotId ) )
+      status->numSystemPhyPortIdsIs( slotId, toldStatus_->numSystemPhyPortIds( slotId ) );
+}
+
+// ---- Chips ----
+
+void SettledStatus::handleChip( FapId fap ) { settleChip( fap, !hasLeft( *toldStatus_.get(), fap ) ); }
+
+void SettledStatus::settleChip( FapId fap, bool stays ) {
+   if( fap >= status->maxFapsInSystem() )
+      return;
+   auto const piece = [ stays ]<class T>( T const & told, T const & former ) { // a default one isn't told
+      return stays && told == T() ? former : told;
+   };
+   FapRevision const formerRevision = status->fapRevision( fap );
+   FapInfo const formerInfo = chips->fapInfo( fap );
+   FapRevision revision = toldStatus_->fapRevision( fap );
+   if( revision.isFapRevUnknown() )
+      revision = stays ? formerRevision : FapRevision();
+   FapInfo info = piece( toldChips_->fapInfo( fap ), formerInfo );
+   if( !revision.isFapRevUnknown() && !info.fapRevision.isFapRevUnknown()
+      && fapRevToFapType( revision ) != fapRevToFapType( info.fapRevision ) ) {
+      bool const isKnown = stays && !formerRevision.isFapRevUnknown() && formerInfo != FapInfo();
+      revision = isKnown ? formerRevision : FapRevision();
+      info = isKnown ? formerInfo : FapInfo();
+   }
+
+   FapType type = piece( toldStatus_->fapType( fap ), status->fapType( fap ) );
+   U16 cores = piece( toldStatus_->fapNumCores( fap ), status->fapNumCores( fap ) );
+   KoraTm::FapTmMap tmMap = piece( toldTmMapping_->fapTmMap( fap ), tmMapping->fapTmMap( fap ) );
+   if( !revision.isFapRevUnknown() ) { // all else follows from it
+      U16 const itsCores = static_cast<U16>( numCoresForFapRevMajor( revision.majorRev ) );
+      type = fapRevToFapType( revision );
+      tmMap = { revision };
+      if( !toldStatus_->fapNumCores( fap ) )
+         cores = itsCores;
+      if( info != FapInfo() ) {
+         info.fapRevision = revision;
+         info.numCores = std::min( info.numCores, itsCores );
+      }
+   }
+
+   if( info != formerInfo )
+      chips->fapInfoDel( fap );
+   if( revision != formerRevision )
+      status->fapRevisionDel( fap );
+#define PIECE( entity, x, value )                                                                                    \
+   if( auto const its = value; its == decltype( its )() )                                                            \
+      entity->x##Del( fap );                                                                                         \
+   else                                                                                                              \
+      entity->x##Is( fap, its );
+   PIECE( status, fapType, type )
+   PIECE( status, fapNumCores, cores )
+   PIECE( status, fapIdToBaseSystemCoreId,
+      piece( toldStatus_->fapIdToBaseSystemCoreId( fap ), status->fapIdToBaseSystemCoreId( fap ) ) )
+   PIECE( tmMapping, fapTmMap, tmMap )
+   PIECE( status, fapName, piece( toldStatus_->fapName( fap ), status->fapName( fap ) ) )
+   PIECE( status, fapRevision, revision )
+#undef PIECE
+   if( info != FapInfo() )
+      chips->fapInfoIs( info );
+   if( revision != formerRevision )
+      tellPortsAgain();
+}
+
+// ---- Ports and queues ----
+
+void SettledStatus::handleMapValid() {
+   if( mapsChange_ || mapsAreTold() )
+      return;
+   mapsChange_ = true;
+   status->portMapValidIs( false );
+   status->portMapValidIs( true );
+}
+
+// The number, not the flag: the one of the queues is told while the ports are still invalid.
+void SettledStatus::handleMapVersion() {
+   if( !mapsAreTold() )
+      return;
+   mapsChange_ = false;
+   tmMapping->tmMapValidIs( false );
+   for( auto const & map : maps_ )
+      map->settle();
+   tmMapping->tmMapValidIs( true );
+   status->portMapValidIs( true );
+   status->portMapVersionNumberIs( toldStatus_->portMapVersionNumber() );
+   tmMapping->tmMapVersionNumberIs( toldTmMapping_->tmMapVersionNumber() );
+}
+
+void SettledStatus::tellPortsAgain() {
+   if( mapsChange_ )
+      return; // they will be told
+   U32 const number = status->portMapVersionNumber();
+   status->portMapVersionNumberIs( number - 1 ); // others tell none that it would be taken for
+   status->portMapVersionNumberIs( number );
+}
+
+} // namespace KoraCounters

@@ -1,0 +1,192 @@
+// What others tell of a switch, piece by piece and in any order, and what comes through the door.
+
+#include "agent/SettledStatus.h"
+
+#include "sim/Switch.h"
+
+#include <gtest/gtest.h>
+#include <random>
+
+using namespace Hardware::Kora;
+using KoraCounters::SettledStatus;
+using KoraTm::TmMapping;
+using Nelto::IntfId;
+
+namespace {
+
+template<class Collection>
+auto copied( Collection const & all ) {
+   std::map<Vek::String, Vek::String> copy;
+   for( auto const & [ key, value ] : all )
+      copy[ Vek::text( key ) ] = Vek::text( value );
+   return copy;
+}
+
+// Whose ports and queues they are.
+auto maps( Status const & its, TmMapping const & tm ) {
+   return std::vector{ copied( its.systemPhyPortId() ), copied( its.intfId() ), copied( its.portMap() ),
+      copied( its.portMapToIntfId() ), copied( its.coreMap() ), copied( its.outTmPort() ), copied( its.numQPairs() ),
+      copied( its.primarySerdes() ), copied( its.nifPortId() ), copied( its.qsgmiiId() ), copied( tm.portTmMap() ),
+      copied( tm.voqMap() ) };
+}
+
+auto cards( Status const & its, TmMapping const & tm, CoprocessorAssociatedInfo const & chips ) {
+   return std::vector{ copied( its.slotInfo() ), copied( its.firstSystemPhyPortId() ),
+      copied( its.numSystemPhyPortIds() ), copied( its.fapRevision() ), copied( its.fapType() ),
+      copied( its.fapName() ), copied( its.fapNumCores() ), copied( its.fapIdToBaseSystemCoreId() ),
+      copied( tm.fapTmMap() ), copied( chips.fapInfo() ) };
+}
+
+struct Door : testing::Test {
+   Door() {
+      for( auto const & revision : { Sim::JerichoB0, Sim::Jericho2B0, Sim::Jericho2cA1, Sim::QumranAxB0 } )
+         sw.supports( revision );
+   }
+
+   void open() {
+      its = Vek::make<SettledStatus>( status.get(), tm.get(), chips.get() );
+      watch = std::make_unique<Neighbour>( *its );
+   }
+
+   void expectAllAsTold() const {
+      EXPECT_EQ( cards( *its->status, *its->tmMapping, *its->chips ), cards( *status, *tm, *chips ) );
+      EXPECT_EQ( maps( *its->status, *its->tmMapping ), maps( *status, *tm ) );
+      EXPECT_EQ( its->status->portMapVersionNumber(), status->portMapVersionNumber() );
+      EXPECT_EQ( its->tmMapping->tmMapVersionNumber(), tm->tmMapVersionNumber() );
+   }
+
+   // Somebody behind the door.
+   struct Neighbour {
+      explicit Neighbour( SettledStatus const & door )
+         : door( door ),
+           status( door.status, this,
+              { { Status::fapRevisionAttr, &Neighbour::handleRevision },
+                 { Status::portMapValidAttr, &Neighbour::handleValid },
+                 { Status::portMapVersionNumberAttr, &Neighbour::handleNumber } } ),
+           chips( door.chips, this, { { CoprocessorAssociatedInfo::fapInfoAttr, &Neighbour::handleInfo } } ) {}
+
+      void handleRevision( FapId fap ) {
+         EXPECT_FALSE( door.chips->fapInfoHas( fap ) ) << fap << " becomes another one while it is in use";
+      }
+
+      void handleInfo( FapId fap ) {
+         FapInfo const info = door.chips->fapInfo( fap );
+         if( info == FapInfo() || door.status->fapRevision( fap ).isFapRevUnknown() )
+            return;
+         EXPECT_EQ( info.fapRevision, door.status->fapRevision( fap ) );
+         EXPECT_EQ( fapRevToFapType( info.fapRevision ), door.status->fapType( fap ) );
+         EXPECT_EQ( info.fapRevision, door.tmMapping->fapTmMap( fap ).fapRevision );
+      }
+
+      void handleValid() {
+         if( !door.status->portMapValid() )
+            former.push_back( maps( *door.status, *door.tmMapping ) );
+      }
+
+      void handleNumber() { ++numbers; }
+
+      SettledStatus const & door;
+      std::vector<decltype( maps( Status(), TmMapping() ) )> former; // as they were when they became invalid
+      U32 numbers = 0;
+      Vek::Watch<Status> const status;
+      Vek::Watch<CoprocessorAssociatedInfo> const chips;
+   };
+
+   Sim::Switch sw{ 4 };
+   Vek::Ptr<Status> const status = sw.status();
+   Vek::Ptr<TmMapping> const tm = sw.entity<TmMapping>( "hardware/kora/tm/mapping" );
+   Vek::Ptr<CoprocessorAssociatedInfo> const chips =
+      sw.entity<CoprocessorAssociatedInfo>( "hardware/kora/system/status/coprocessorInfo" );
+   Vek::Ptr<SettledStatus> its;
+   std::unique_ptr<Neighbour> watch;
+};
+
+TEST_F( Door, letsPortsChangeHandsAtOnce ) {
+   sw.card( 3, Sim::Jericho2B0 ).ports( 4 );
+   open();
+   expectAllAsTold();
+   auto const before = maps( *status, *tm );
+   SystemPhyPortId const port = status->systemPhyPortId( "Ethernet3/1" ), other = status->systemPhyPortId( "Ethernet3/2" );
+   status->portMapValidIs( false );
+   EXPECT_EQ( watch->former, std::vector{ before } ) << "whoever reads what the former owners have counted";
+   EXPECT_TRUE( its->status->portMapValid() );
+   tm->tmMapValidIs( false );
+   status->intfIdIs( port, "Ethernet3/2" );
+   status->intfIdDel( other );
+   status->coreMapDelAll();
+   EXPECT_EQ( maps( *its->status, *its->tmMapping ), before );
+   status->intfIdIs( 5, "Ethernet3/9" );
+   EXPECT_EQ( its->status->intfId( 5 ), "Ethernet3/9" ) << "nobody had it";
+   tm->tmMapValidIs( true );
+   tm->tmMapVersionNumberInc( 1 );
+   status->portMapValidIs( true );
+   EXPECT_EQ( its->status->intfId( port ), "Ethernet3/1" );
+   EXPECT_EQ( watch->numbers, 0 );
+   status->portMapVersionNumberInc( 1 );
+   expectAllAsTold();
+   EXPECT_EQ( watch->numbers, 1 );
+   EXPECT_EQ( watch->former.size(), 1u );
+}
+
+TEST_F( Door, waitsForTheFirstMap ) {
+   status->portMapValidIs( false );
+   open();
+   sw.card( 3, Sim::Jericho2B0 ).ports( 1 );
+   EXPECT_TRUE( its->status->portMapValid() );
+   expectAllAsTold();
+}
+
+// Cards come and go, and of each chip all is told in any order, some of it twice or first as of another chip, while others
+// are at work on the ports.
+struct AnyOrder : Door, testing::WithParamInterface<U32> {
+   U32 below( U32 limit ) { return static_cast<U32>( random() % limit ); }
+
+   std::minstd_rand random{ GetParam() };
+};
+
+TEST_P( AnyOrder, endsAsTold ) {
+   FapRevision const kinds[] = { Sim::JerichoB0, Sim::Jericho2B0, Sim::Jericho2cA1, Sim::QumranAxB0 };
+   sw.card( 3, Sim::Jericho2B0 ).ports( 2 );
+   open();
+   for( U32 step = 0; step != 100 && !HasFailure(); ++step ) {
+      FapId const fap = sw.card( 3 ).fap();
+      FapRevision const revision = status->fapRevision( fap );
+      FapType const type = status->fapType( fap );
+      FapInfo const info = chips->fapInfo( fap );
+      auto const name = status->fapName( fap );
+      auto const slot = status->slotInfo( "Linecard3" );
+      auto const known = cards( *status, *tm, *chips );
+      FapInfo other = info;
+      other.fapRevision = kinds[ below( 4 ) ];
+      std::vector<std::function<void()>> pieces{ [ & ] { status->fapRevisionIs( fap, revision ); },
+         [ & ] { status->fapTypeIs( fap, type ); }, [ & ] { chips->fapInfoIs( info ); },
+         [ & ] { status->fapNameIs( fap, name ); }, [ & ] { status->slotInfoIs( "Linecard3", slot ); } };
+      std::vector<std::function<void()>> const missing{ [ & ] { status->fapRevisionDel( fap ); },
+         [ & ] { status->fapTypeDel( fap ); }, [ & ] { chips->fapInfoDel( fap ); },
+         [ & ] { status->fapNameDel( fap ); }, [ & ] { status->slotInfoDel( "Linecard3" ); } };
+      bool const sameFamily = fapRevToFapType( other.fapRevision ) == type;
+      for( std::size_t piece = 0; piece != missing.size(); ++piece )
+         if( below( 2 ) )
+            missing[ piece ]();
+      EXPECT_EQ( cards( *its->status, *its->tmMapping, *its->chips ), known ) << "nothing is known to have changed";
+      if( !below( 3 ) )
+         below( 2 ) ? status->fapRevisionIs( fap, other.fapRevision ) : chips->fapInfoIs( other );
+      if( !sameFamily )
+         EXPECT_EQ( cards( *its->status, *its->tmMapping, *its->chips ), known ) << "one of them is wrong";
+      std::shuffle( pieces.begin(), pieces.end(), random );
+      for( auto const & tell : pieces )
+         tell();
+      expectAllAsTold();
+      if( below( 3 ) )
+         continue;
+      sw.pull( 3 );
+      EXPECT_TRUE( its->status->fapRevision( fap ).isFapRevUnknown() );
+      EXPECT_EQ( its->chips->fapInfos(), 0 );
+      sw.card( 3, kinds[ below( 4 ) ] ).ports( below( 3 ) );
+      expectAllAsTold();
+   }
+}
+
+INSTANTIATE_TEST_SUITE_P( Seeds, AnyOrder, testing::Range( 1u, 4u ) );
+
+} // namespace
