@@ -1,6 +1,6 @@
 #include "agent/SettledStatus.h"
 
-#include "agent/AgentTrace.h"
+#include "base/AgentTrace.h"
 #include "kora/Presence.h"
 
 #include <unordered_set>
@@ -88,19 +88,17 @@ class SettledStatus::MapOf : public Map {
       maps_.push_back( std::make_unique<MapOf<Its>>( *this, told, settled ) );                                       \
    }
 
-SettledStatus::SettledStatus(
-   Vek::Ptr<Status const> const & told, Vek::Ptr<TmMapping const> const & toldTm, Vek::Ptr<Chips const> const & toldChips )
+SettledStatus::SettledStatus( Vek::Ptr<Status const> const & told, Vek::Ptr<TmMapping const> const & toldTm,
+   Vek::Ptr<Chips const> const & toldChips )
    : toldStatus_( told, this,
-        { { Status::slotInfoAttr, &SettledStatus::handleSlot },
-           { Status::firstSystemPhyPortIdAttr, &SettledStatus::handleSlotPorts },
-           { Status::numSystemPhyPortIdsAttr, &SettledStatus::handleSlotPorts },
-           { Status::fapRevisionAttr, &SettledStatus::handleChip },
-           { Status::fapTypeAttr, &SettledStatus::handleChip },
-           { Status::fapNameAttr, &SettledStatus::handleChip },
-           { Status::fapNumCoresAttr, &SettledStatus::handleChip },
-           { Status::fapIdToBaseSystemCoreIdAttr, &SettledStatus::handleChip },
-           { Status::portMapValidAttr, &SettledStatus::handleMapValid },
-           { Status::portMapVersionNumberAttr, &SettledStatus::handleMapVersion } } ),
+      { { Status::slotInfoAttr, &SettledStatus::handleSlot },
+         { Status::firstSystemPhyPortIdAttr, &SettledStatus::handleSlotPorts },
+         { Status::numSystemPhyPortIdsAttr, &SettledStatus::handleSlotPorts },
+         { Status::fapRevisionAttr, &SettledStatus::handleChip }, { Status::fapTypeAttr, &SettledStatus::handleChip },
+         { Status::fapNameAttr, &SettledStatus::handleChip }, { Status::fapNumCoresAttr, &SettledStatus::handleChip },
+         { Status::fapIdToBaseSystemCoreIdAttr, &SettledStatus::handleChip },
+         { Status::portMapValidAttr, &SettledStatus::handleMapValid },
+         { Status::portMapVersionNumberAttr, &SettledStatus::handleMapVersion } } ),
      toldTmMapping_( toldTm, this,
         { { TmMapping::fapTmMapAttr, &SettledStatus::handleChip },
            { TmMapping::tmMapValidAttr, &SettledStatus::handleMapValid },

@@ -51,7 +51,7 @@ class SettledStatus : public Vek::Entity {
    void tellPortsAgain();
    bool mapsAreTold() const { return toldStatus_->portMapValid() && toldTmMapping_->tmMapValid(); }
 
-   bool mapsChange_ = true;                // others are at work on them
+   bool mapsChange_ = true;                 // others are at work on them
    std::vector<std::unique_ptr<Map>> maps_; // whose ports and queues they are
    Vek::Watch<Status const> const toldStatus_;
    Vek::Watch<TmMapping const> const toldTmMapping_;

@@ -106,9 +106,10 @@ TEST_F( Door, letsPortsChangeHandsAtOnce ) {
    open();
    expectAllAsTold();
    auto const before = maps( *status, *tm );
-   SystemPhyPortId const port = status->systemPhyPortId( "Ethernet3/1" ), other = status->systemPhyPortId( "Ethernet3/2" );
+   SystemPhyPortId const port = status->systemPhyPortId( "Ethernet3/1" ),
+                         other = status->systemPhyPortId( "Ethernet3/2" );
    status->portMapValidIs( false );
-   EXPECT_EQ( watch->former, std::vector{ before } ) << "whoever reads what the former owners have counted";
+   EXPECT_EQ( watch->former, std::vector( 1, before ) ) << "whoever reads what the former owners have counted";
    EXPECT_TRUE( its->status->portMapValid() );
    tm->tmMapValidIs( false );
    status->intfIdIs( port, "Ethernet3/2" );
@@ -169,10 +170,13 @@ TEST_P( AnyOrder, endsAsTold ) {
          if( below( 2 ) )
             missing[ piece ]();
       EXPECT_EQ( cards( *its->status, *its->tmMapping, *its->chips ), known ) << "nothing is known to have changed";
-      if( !below( 3 ) )
-         below( 2 ) ? status->fapRevisionIs( fap, other.fapRevision ) : chips->fapInfoIs( other );
-      if( !sameFamily )
+      if( U32 const teller = below( 6 ); teller == 0 )
+         status->fapRevisionIs( fap, other.fapRevision );
+      else if( teller == 1 )
+         chips->fapInfoIs( other );
+      if( !sameFamily ) {
          EXPECT_EQ( cards( *its->status, *its->tmMapping, *its->chips ), known ) << "one of them is wrong";
+      }
       std::shuffle( pieces.begin(), pieces.end(), random );
       for( auto const & tell : pieces )
          tell();

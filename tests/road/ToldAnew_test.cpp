@@ -6,11 +6,15 @@
 #include "flexcounters/FlexCounters.h"
 #include "host/Readers.h"
 #include "interface/Interfaces.h"
+#include "kora/CrpsCounters.h"
 #include "plinx/Mem.h"
 #include "sim/Everything.h"
 #include "tests/road/Road.h"
 
 namespace {
+
+using Hardware::Kora::FapId;
+using Hardware::Kora::SlotState;
 
 struct Told : testing::Test {
    template<class T>
@@ -190,40 +194,167 @@ TEST_P( ChipToldAnew, keepsItsCounts ) {
 INSTANTIATE_TEST_SUITE_P(
    Restart, ChipToldAnew, testing::Combine( testing::Bool(), testing::Values( Sim::Jericho2B0, Sim::JerichoB0 ) ) );
 
-// Whether there is a card in its slot is told after all else has been, and the port map doesn't change any more.
-struct SlotStateToldLast : Vek::Entity {
-   using Status = Hardware::Kora::Status;
+// First as of another kind, or without its stepping. One of those who tell puts it right before the other.
+struct ChipToldWrongly : testing::TestWithParam<std::tuple<Hardware::Kora::FapRevision, bool>> {};
 
-   SlotStateToldLast( Vek::Ptr<Status> const & status, Vek::String slot )
+TEST_P( ChipToldWrongly, countsOnceAllTellItRight ) {
+   using Hardware::Kora::FapRevision;
+   auto const [ right, infoFirst ] = GetParam();
+   for( FapRevision const & wrong : { right.fapRevMajorOnly(), Sim::QumranAxB0, Sim::JerichoB0, Sim::Jericho2B0 } ) {
+      SCOPED_TRACE( wrong );
+      Road road( 1 );
+      auto & sw = road.sw;
+      sw.supports( wrong );
+      FapId const chip = sw.card( 3, right ).ports( 2 ).fap();
+      auto const chips =
+         sw.entity<Hardware::Kora::CoprocessorAssociatedInfo>( "hardware/kora/system/status/coprocessorInfo" );
+      auto const infoIs = [ & ]( FapRevision const & revision ) {
+         auto info = chips->fapInfo( chip );
+         info.fapRevision = revision;
+         info.numCores = static_cast<U16>( numCoresForFapRevMajor( revision.majorRev ) );
+         chips->fapInfoIs( info );
+      };
+      auto const revisionIs = [ & ]( FapRevision const & revision ) {
+         sw.change( [ & ] { sw.status()->fapRevisionIs( chip, revision ); } );
+      };
+      infoIs( wrong );
+      revisionIs( wrong );
+      for( Sim::Traffic * const its : sw.traffic() ) {
+         its->addSome();
+         its->countingIs( true );
+      }
+      road.start();
+      sw.run( 20 );
+      infoFirst ? infoIs( right ) : revisionIs( right );
+      sw.run( 3 );
+      infoFirst ? revisionIs( right ) : infoIs( right );
+      sw.run( 30 );
+      road.forward( 10 );
+      road.check();
+   }
+}
+
+INSTANTIATE_TEST_SUITE_P( Revisions, ChipToldWrongly,
+   testing::Combine( testing::Values( Sim::JerichoB0, Sim::Jericho2B0 ), testing::Bool() ) );
+
+// What a chip drops on its way out is counted by its own layout, and once, whatever its neighbour is.
+TEST( OneChipToldAnew, countsItsDropsOnce ) {
+   using Hardware::Kora::CrpsCounters;
+   for( auto const & [ revision, neighbour ] :
+      { std::pair( Sim::JerichoB0, Sim::AradB1 ), std::pair( Sim::Jericho2B0, Sim::JerichoB0 ) } ) {
+      SCOPED_TRACE( revision );
+      Sim::Switch sw{ 4 };
+      auto const & chips = sw.status();
+      FapId const chip = sw.card( 1, revision ).fap();
+      sw.card( 2, neighbour );
+      sw.start( KoraCounters::agentFactory );
+      sw.run( 8 );
+      ASSERT_TRUE( sw.count( FlexCounters::EgressAclDrop_, chip, 0,
+         CrpsCounters::egressEntryRangeBase( CrpsCounters::aclDrop_, revision.majorRev ), { 7, 700 } ) );
+      auto const check = [ & ] {
+         sw.run( 12 );
+         U64 packets = 0;
+         Plinx::TableReader<Catalogue::Drop, Catalogue::Drops>( Mem::root(), Catalogue::drops.path )
+            .for_each( [ & ]( Catalogue::Drops const & its ) {
+               if( its.key.name == "EgressAclDropCounter" )
+                  packets += its.count;
+            } );
+         EXPECT_EQ( packets, 7 );
+      };
+      check();
+      sw.live( [ & ] { // all at once, as by an agent that begins anew
+         auto const name = chips->fapNameDel( chip );
+         chips->fapRevisionDel( chip );
+         chips->fapNameIs( chip, name );
+         chips->fapRevisionIs( chip, revision );
+      } );
+      check();
+      sw.live( [ & ] { // the drops are told with the name
+         auto const cores = chips->fapNumCoresDel( chip );
+         auto const name = chips->fapNameDel( chip );
+         chips->fapNameIs( chip, name );
+         chips->fapNumCoresIs( chip, cores );
+      } );
+      check();
+   }
+}
+
+TEST( OneChipToldAnew, countsIpPacketsThatLeave ) {
+   Road road( 1 );
+   FapId const chip = road.sw.card( 3, Sim::JerichoB0 ).ports( 2 ).fap();
+   auto & packets = road.everything.routedPackets;
+   packets.addSome();
+   packets.countingIs( true );
+   road.start();
+   road.sw.run( 60 );
+   auto const type = road.sw.status()->fapTypeDel( chip );
+   road.forward( 10 );
+   road.sw.status()->fapTypeIs( chip, type );
+   road.forward( 10 );
+   EXPECT_GT( packets.shown().size(), 0u );
+   road.check();
+}
+
+// A feature is switched off meanwhile.
+TEST( OneChipToldAnew, countsTheLastPacketsOfAFeature ) {
+   Road road( 1 );
+   auto & rules = road.everything.accessLists;
+   FapId const chip = road.sw.card( 3, Sim::Jericho2B0 ).fap();
+   rules.addSome();
+   rules.countingIs( true );
+   road.start();
+   road.sw.run( 20 );
+   auto const name = road.sw.status()->fapName( chip );
+   road.sw.change( [ & ] { road.sw.status()->fapNameDel( chip ); } );
+   rules.send( 50 );
+   rules.countingIs( FlexCounters::AclIngress_, false );
+   road.sw.run( 2 );
+   road.sw.change( [ & ] { road.sw.status()->fapNameIs( chip, name ); } );
+   road.check();
+}
+
+// The slot of a card is told after all else has been, its state alone or all of it, and the port map doesn't change any more.
+struct SlotToldLast : Vek::Entity {
+   using Status = Hardware::Kora::Status;
+   using SlotInfo = Hardware::Kora::SlotInfo;
+
+   SlotToldLast( Vek::Ptr<Status> const & status, Vek::String slot, bool onlyItsState )
       : slot( std::move( slot ) ),
-        status( status, this, { { Status::slotInfoAttr, &SlotStateToldLast::handleSlotInfo } } ) {}
+        onlyItsState( onlyItsState ),
+        status( status, this, { { Status::slotInfoAttr, &SlotToldLast::handleSlotInfo } } ) {}
 
    void handleSlotInfo() {
-      auto info = status->slotInfo( slot );
-      if( !former || info.slotState == *former )
+      SlotInfo const info = status->slotInfo( slot );
+      if( !former || info == *former )
          return;
-      now = std::exchange( info.slotState, *former );
-      status->slotInfoIs( slot, info );
+      now = info;
+      if( onlyItsState ) {
+         SlotState const state = former->slotState;
+         former = info;
+         former->slotState = state;
+      }
+      status->slotInfoIs( slot, *former );
    }
 
    void during( std::function<void()> const & change ) {
-      former = now = status->slotInfo( slot ).slotState;
+      former = now = status->slotInfo( slot );
       change();
       former.reset();
-      auto info = status->slotInfo( slot );
-      info.slotState = now;
-      status->slotInfoIs( slot, info );
+      status->slotInfoIs( slot, now );
    }
 
    Vek::String const slot;
-   std::optional<Hardware::Kora::SlotState> former;
-   Hardware::Kora::SlotState now;
+   bool const onlyItsState;
+   std::optional<SlotInfo> former;
+   SlotInfo now;
    Vek::Watch<Status> const status;
 };
 
-TEST( SlotStateToldLast, costsNoCountsAndKeepsNone ) {
+struct CardOfASlotToldLast : testing::TestWithParam<bool> {};
+
+TEST_P( CardOfASlotToldLast, costsNoCountsAndKeepsNone ) {
    Road road( 1 );
-   auto const slot = Vek::make<SlotStateToldLast>( road.sw.status(), "Linecard2" );
+   auto const slot = Vek::make<SlotToldLast>( road.sw.status(), "Linecard2", GetParam() );
    road.sw.supports( Sim::QumranAxB0 );
    road.sw.card( 3, Sim::Jericho2B0 ).ports( 2 );
    for( Sim::Traffic * const its : road.sw.traffic() ) {
@@ -242,5 +373,7 @@ TEST( SlotStateToldLast, costsNoCountsAndKeepsNone ) {
       road.check();
    }
 }
+
+INSTANTIATE_TEST_SUITE_P( OnlyItsState, CardOfASlotToldLast, testing::Bool() );
 
 } // namespace
