@@ -1,4 +1,6 @@
 #pragma once
+// Mounts the table of a feature's counters. Its path follows from feature, FAP and kind alone, so that every process
+// finds it and whoever unmounts it needs to know no more.
 
 #include "flexcounters/FeatureId.h"
 #include "plinx/Mount.h"
@@ -7,8 +9,6 @@ namespace Uxo::FlexCounter {
 
 constexpr U32 allFaps = 0xffffffff;
 
-// Mounts the table of a feature's counters. Its path follows from feature, FAP and kind alone, so that every process
-// finds it and whoever unmounts it needs to know no more.
 template<class Table>
 class CounterTableMounter {
  public:

@@ -1,4 +1,5 @@
 #pragma once
+// Mounts the published counters of interfaces for their writer, one table for each kind of interface.
 
 #include "interface/EthCounters.h"
 #include "plinx/Mount.h"

@@ -26,7 +26,7 @@ struct EgressRange {
 
 // clang-format off
 //                                     none   Arad  Arad+  Jericho  Jer.+  QumAx     Jer2  Jer2c Jer2c+  Qum2a
-constexpr PerMajor cores            = {   0,     1,     1,       2,     2,     1,       2,     2,     2,     2 };
+constexpr PerMajor mostCores        = {   0,     1,     1,       2,     2,     1,       2,     2,     2,     2 };
 constexpr PerMajor engines          = {   0,    16,    16,      32,    32,    32,      16,    16,    16,    16 };
 constexpr PerMajor entriesOfEngine  = {   0, 32768, 32768,   16384, 16384,  4096,   32768, 32768, 32768, 32768 };
 constexpr PerMajor enginesRepeat    = {   0,     1,     1,       0,     0,     0,       1,     1,     1,     1 };
@@ -101,7 +101,7 @@ Vek::Ptr<CrpsCounters const> const & CrpsCounters::crpsCountersFactory( FapRevMa
    return all[ major < all.size() ? major : majorUnknown_ ];
 }
 
-U8 CrpsCounters::maxNumCores() const { return at( cores, major_ ); }
+U8 CrpsCounters::maxNumCores() const { return at( mostCores, major_ ); }
 
 U8 CrpsCounters::numCrps() const { return at( engines, major_ ); }
 

@@ -9,7 +9,7 @@
 
 #include "kora/Allocation.h"
 #include "kora/SchanAccess.h"
-#include "koracounters/Allocation.h"
+#include "koracounters/SmAllocationInfo.h"
 #include "vek/Dir.h"
 #include "vek/Loop.h"
 

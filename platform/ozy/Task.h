@@ -1,10 +1,10 @@
 #pragma once
+// Work for a later pass of the loop: done once, however often it was asked for before.
 
 #include "vek/Loop.h"
 
 namespace Ozy {
 
-// Work for a later pass of the loop: done once, however often it was asked for before.
 class Task {
  public:
    template<class Owner>

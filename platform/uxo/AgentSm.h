@@ -1,4 +1,6 @@
 #pragma once
+// The agent's part in the switch's flex counters. The subclass starts it once. Counters that come out of the
+// hardware's own addresses, as ours do, need no pools and no entries made ahead, so that is all there is to it.
 
 #include "flexcounters/FeatureConfig.h"
 #include "keldo/Keldo.h"
@@ -6,8 +8,6 @@
 
 namespace Uxo::FlexCounterAgent {
 
-// The agent's part in the switch's flex counters. The subclass starts it once. Counters that come out of the
-// hardware's own addresses, as ours do, need no pools and no entries made ahead, so that is all there is to it.
 class AgentSm : public Vek::Entity {
  public:
    AgentSm( Vek::Ptr<Vek::Dir const> const & agentConfigDir, Vek::Ptr<StatusDir> const & agentStatusDir,

@@ -23,7 +23,7 @@ class Table : public Vek::Entity {
    VEK_COLL( Nelto::IntfId, L3Id, intfL3Id ); // for watching; written by l3IdIs only
 
  private:
-   std::vector<Nelto::IntfId> l3Intf_ = std::vector<Nelto::IntfId>( 4096 ); // looked up for every counter record
+   std::vector<Nelto::IntfId> l3Intf_ = std::vector<Nelto::IntfId>( 4096 ); // by number
 };
 
 } // namespace UxoL3Intf

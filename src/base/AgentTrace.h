@@ -1,4 +1,5 @@
 #pragma once
+// The trace of whatever has none of its own, under the agent's name.
 
 #include "vek/Trace.h"
 

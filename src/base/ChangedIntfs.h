@@ -1,4 +1,6 @@
 #pragma once
+// Whose ports the maps have placed anew, or may have, since somebody asked last. They are told once both maps are valid:
+// before, these may contradict themselves.
 
 #include "kora/Status.h"
 #include "koratm/TmMapping.h"
@@ -8,8 +10,6 @@
 
 namespace KoraCounters {
 
-// Whose ports the maps have placed anew, or may have, since somebody asked last. They are told once both maps are valid:
-// before, these may contradict themselves.
 class ChangedIntfs {
  public:
    using Status = Hardware::Kora::Status;

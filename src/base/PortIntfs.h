@@ -1,4 +1,6 @@
 #pragma once
+// Whose ports they are, as the port map has told when it was last valid: chips go on counting while others are at work
+// on it, and then some ports are missing. New ones are there already.
 
 #include "kora/Status.h"
 #include "vek/ChangedKeys.h"
@@ -7,8 +9,6 @@
 
 namespace KoraCounters {
 
-// Whose ports they are, as the port map has told when it was last valid: chips go on counting while others are at work
-// on it, and then some ports are missing. New ones are there already.
 class PortIntfs {
  public:
    explicit PortIntfs( Vek::Ptr<Hardware::Kora::Status const> const & status )

@@ -3,7 +3,7 @@
 // on this platform, with their attributes in the chips' terms.
 
 #include "flexcounters/FeatureConfig.h"
-#include "koracounters/Allocation.h"
+#include "koracounters/SmAllocationInfo.h"
 
 namespace KoraCounters {
 

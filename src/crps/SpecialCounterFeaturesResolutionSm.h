@@ -6,7 +6,7 @@
 
 #include "kora/KoraCounterFeatureInfo.h"
 #include "kora/Status.h"
-#include "koracounters/Allocation.h"
+#include "koracounters/SmAllocationInfo.h"
 
 namespace KoraCounters {
 

@@ -4,7 +4,7 @@
 // Lists are in order of preference: of equally good blocks the first is taken. A block that a list holds several
 // times is there several times.
 
-#include "koracounters/Allocation.h"
+#include "koracounters/SmAllocationInfo.h"
 
 #include <optional>
 

@@ -1,4 +1,5 @@
 #pragma once
+// The trace that all machines of the special counters share.
 
 #include "vek/Trace.h"
 

@@ -1,4 +1,5 @@
 #pragma once
+// The traces of the counter engine: what it does, and for performance tests when.
 
 #include "flitlogger/Flitlogger.h"
 #include "vek/Env.h"

@@ -1,10 +1,10 @@
 #pragma once
+// Our part in the switch's flex counters, started when it is made.
 
 #include "uxo/AgentSm.h"
 
 namespace KoraCounters {
 
-// Our part in the switch's flex counters, started when it is made.
 class FlexCounterAgentSm final : public Uxo::FlexCounterAgent::AgentSm {
  public:
    FlexCounterAgentSm( Vek::Ptr<Vek::Dir const> const & agentConfigDir,

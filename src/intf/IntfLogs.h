@@ -1,4 +1,5 @@
 #pragma once
+// What operators are told of interfaces.
 
 #include "vek/Trace.h"
 

@@ -1,7 +1,7 @@
 // Entities of another type among those that the agent looks into. All that is there counts on, also after a restart.
 
 #include "kora/Config.h"
-#include "koracounters/Allocation.h"
+#include "koracounters/SmAllocationInfo.h"
 #include "tests/road/Road.h"
 
 namespace {

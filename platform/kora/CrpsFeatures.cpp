@@ -1,7 +1,6 @@
-// Which features can be counted where, and which of them side by side.
+#include "kora/CrpsFeatures.h"
 
 #include "flexcounters/FlexCounters.h"
-#include "kora/CrpsFeatures.h"
 #include "vek/Trace.h"
 
 namespace Hardware::Kora {
@@ -66,6 +65,8 @@ Counters::CrpsSource const & validateSource( Counters::CrpsSource const & source
    VEK_ASSERT( CrpsCounters::crpsCountersFactory( majorUnknown_ )->numCounters( source ) > 0, "source: ", source );
    return source;
 }
+
+// ---- CrpsCounters, as far as it places features on sources ----
 
 Vek::Ptr<CrpsCounters::CrpsSourceList const> CrpsCounters::crpsSourceListForFeature( FeatureId feature ) const {
    std::vector<CrpsSource> sources;
