@@ -24,8 +24,6 @@
 
 namespace KoraCounters {
 
-using namespace Hardware;
-
 SAME( Interface::EthIntfCounterPlinx, intfStatistics, Port, outUnicast );
 SAME( Interface::EthIntfCounterPlinx, intfRates, Port, rateTime );
 SAME( Interface::EthIntfCounterPlinx, ethStatistics.perPrio0, Port, pauses );
@@ -47,7 +45,7 @@ SAME( FlexCounters::RateEntry, octetRate, Rate, bytes );
 SAME( VtepDecapCounts, byType, VtepCounts, dropped );
 SAME( FlowTracking::IpFlowKey, ipProtocol, Flow, protocol );
 SAME( FlowCounts, lastTime, FlowCounts, time );
-SAME( SflowAccel::FpgaCounter, counter, Accelerator, samples );
+SAME( Hardware::SflowAccel::FpgaCounter, counter, Accelerator, samples );
 
 SAME( IngressVoqKey, tc, QueueIn, trafficClass );
 SAME( EgressQueueKey, tcBitmap, QueueOut, trafficClasses );
@@ -56,10 +54,10 @@ SAME( IngressVoqCountersMap, version, QueuePlace<Catalogue::QueueIn>, version );
 SAME( EgressQueueCountersMap, version, QueuePlace<Catalogue::QueueOut>, version );
 SAME( Plinx::Lag::EgressQueueKey, destinationClass, PortChannelQueue, multicast );
 SAME( Plinx::Lag::EgressQueueCountersEntry, pktEnq, PortChannelOut, counts );
-SAME( Kora::MaxQueueSizeCounterEntry, timestamp, QueueLength, microseconds );
+SAME( Hardware::Kora::MaxQueueSizeCounterEntry, timestamp, QueueLength, microseconds );
 
-SAME( Kora::AclCounterEntry, packets, Entry<Catalogue::Rule>, counts );
-SAME( Kora::IngressBwCounter, discardedBytes, Core, discardedBytes );
+SAME( Hardware::Kora::AclCounterEntry, packets, Entry<Catalogue::Rule>, counts );
+SAME( Hardware::Kora::IngressBwCounter, discardedBytes, Core, discardedBytes );
 SAME( Uxo::Counters::InternalDrop::InternalDropEntry, drops.count, Drops, count );
 SAME( Uxo::Counters::InternalDrop::InternalDropEntry, lastChange, Drops, lastChange );
 SAME( Uxo::Counters::FlowTrendMonitor::FlowTrend, packets, Trend, inPackets );

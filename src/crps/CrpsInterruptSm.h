@@ -10,6 +10,7 @@ namespace KoraCounters {
 class CrpsInterruptSm : public Vek::Entity {
  public:
    using AgentInterruptData = Kora::Interrupts::AgentInterruptData;
+   using FapInfo = Hardware::Kora::FapInfo;
 
    static constexpr Vek::Seconds timerPeriod = 300;
 
@@ -25,7 +26,7 @@ class CrpsInterruptSm : public Vek::Entity {
 
    void handleInterrupt( Kora::Interrupts::KoraInterruptData const & key );
    void handleTimer();
-   void request( Hardware::Kora::FapInfo const & fap, TableMaker table );
+   void request( FapInfo const & fap, TableMaker table );
    void download( char const * reaction );
 
    Vek::Ptr<Hardware::Kora::KoraCmdletRequiredStatus const> const koraCmdletRequiredStatus_;

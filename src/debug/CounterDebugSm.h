@@ -12,10 +12,13 @@ namespace KoraCounters {
 
 class CounterDebugSm : public Vek::Entity {
  public:
-   CounterDebugSm( Vek::Ptr<Uxo::Counters::Config> const & config,
-      Vek::Ptr<Uxo::Counters::CliConfig const> const & cliConfig,
-      Vek::Ptr<Uxo::Counters::CliConfigSnapshot const> const & snapshotCliConfig,
-      Vek::Ptr<Uxo::Counters::Status> const & status, Vek::Ptr<FapDescriptorDir const> const & descriptorDir,
+   using CliConfig = Uxo::Counters::CliConfig;
+   using Config = Uxo::Counters::Config;
+   using Status = Uxo::Counters::Status;
+
+   CounterDebugSm( Vek::Ptr<Config> const & config, Vek::Ptr<CliConfig const> const & cliConfig,
+      Vek::Ptr<Uxo::Counters::CliConfigSnapshot const> const & snapshotCliConfig, Vek::Ptr<Status> const & status,
+      Vek::Ptr<FapDescriptorDir const> const & descriptorDir,
       Vek::Ptr<Hardware::Kora::Status const> const & koraStatus,
       Vek::Ptr<SchanAccel::SchanLiteRingManagerSm> const & liteRingManagerSm,
       Vek::Ptr<Uxo::Counters::FapInfoDir const> const & fapInfoDir,
@@ -25,7 +28,7 @@ class CounterDebugSm : public Vek::Entity {
  private:
    void handleFapInfo( U32 fapId );
 
-   Vek::Ptr<Uxo::Counters::Status> const status_;
+   Vek::Ptr<Status> const status_;
    Vek::Ptr<FapDescriptorDir const> const descriptorDir_;
    Vek::Ptr<Hardware::Kora::Status const> const koraStatus_;
    Vek::Ptr<Uxo::Counters::ShmemManagerDir> const shmemManagerDir_ = Vek::make<Uxo::Counters::ShmemManagerDir>();

@@ -19,8 +19,10 @@ namespace KoraCounters {
 
 class SpecialStatusPopulateSm : public Vek::Entity {
  public:
+   using Status = Hardware::Kora::Status;
+
    SpecialStatusPopulateSm( Vek::Ptr<Uxo::Counters::FapInfoDir const> const & fapInfoDir,
-      Vek::Ptr<Uxo::Counters::Status> const & status, Vek::Ptr<Hardware::Kora::Status const> const & koraStatus,
+      Vek::Ptr<Uxo::Counters::Status> const & status, Vek::Ptr<Status const> const & koraStatus,
       Vek::Ptr<SpecialDebugCounters> const & specialDebugCounters,
       Vek::Ptr<Hardware::Kora::L3Counters::LemCounter> const & lemCounter,
       Vek::Ptr<Qos::HwCounter> const & qosHwCounter,
@@ -47,7 +49,7 @@ class SpecialStatusPopulateSm : public Vek::Entity {
    Vek::Ptr<IreEventorCounterTable> const ireEventorCounterTable_;
    Vek::Ptr<Hardware::Kora::FapIngressBwCounter> const fapIngressBwCounters_;
    std::set<U32> lemFull_; // FAPs
-   Vek::Watch<Hardware::Kora::Status const> const koraStatus_;
+   Vek::Watch<Status const> const koraStatus_;
    Vek::Watch<Uxo::Counters::Status> const status_;
    Uxo::Counters::FapFollower fapInfoDir_;
 };

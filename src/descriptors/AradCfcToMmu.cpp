@@ -3,7 +3,7 @@
 
 namespace KoraCounters::RegisterLines {
 
-namespace {
+namespace AradCfcToMmu {
 
 constexpr Reg cfc[] = {
    { { { A | AP, 0x2c1 } }, 16, drop, "ILKN_0-1_OOB_RX_CRC_ERR_CNT", "Ilkn#OobRxCrcErrCntr" },
@@ -126,8 +126,8 @@ constexpr Block blocks[] = {
    { "mmu", A, mmu },
 };
 
-} // namespace
+} // namespace AradCfcToMmu
 
-constexpr std::span<Block const> aradCfcToMmu = blocks;
+constexpr std::span<Block const> aradCfcToMmu = AradCfcToMmu::blocks;
 
 } // namespace KoraCounters::RegisterLines

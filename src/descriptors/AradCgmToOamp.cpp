@@ -3,7 +3,7 @@
 
 namespace KoraCounters::RegisterLines {
 
-namespace {
+namespace AradCgmToOamp {
 
 constexpr Reg cgm[] = {
    { { { A | AP, 0xa4 } }, 32, drop, "CGM_UC_PD_DROPPED_CNT_VALUE", "UcastPacketDescriptorsDropCtr",
@@ -110,8 +110,8 @@ constexpr Block blocks[] = {
    { "oamp", A | AP, oamp },
 };
 
-} // namespace
+} // namespace AradCgmToOamp
 
-constexpr std::span<Block const> aradCgmToOamp = blocks;
+constexpr std::span<Block const> aradCgmToOamp = AradCgmToOamp::blocks;
 
 } // namespace KoraCounters::RegisterLines

@@ -4,7 +4,7 @@
 
 namespace KoraCounters::RegisterLines {
 
-namespace {
+namespace AradClpToXlp {
 
 constexpr auto portFifos( char const * ports ) {
    return std::to_array<Reg>( {
@@ -49,8 +49,8 @@ constexpr Block blocks[] = {
    { "xlp0-1", A | AP, xlp, "@$", "PORT_" },
 };
 
-} // namespace
+} // namespace AradClpToXlp
 
-constexpr std::span<Block const> aradClpToXlp = blocks;
+constexpr std::span<Block const> aradClpToXlp = AradClpToXlp::blocks;
 
 } // namespace KoraCounters::RegisterLines

@@ -3,7 +3,7 @@
 
 namespace KoraCounters::RegisterLines {
 
-namespace {
+namespace AradIhpToIhb {
 
 constexpr Reg ihp[] = {
    { { { A | AP, 0x132 } }, 32, count, "RCVD_PACKET_COUNTER", "RcvdPC" },
@@ -80,8 +80,8 @@ constexpr Block blocks[] = {
    { "ihb", A | AP, oemb, "Oemb", "IHB_OEMB_", "Oemb " },
 };
 
-} // namespace
+} // namespace AradIhpToIhb
 
-constexpr std::span<Block const> aradIhpToIhb = blocks;
+constexpr std::span<Block const> aradIhpToIhb = AradIhpToIhb::blocks;
 
 } // namespace KoraCounters::RegisterLines

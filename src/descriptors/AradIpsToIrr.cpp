@@ -2,7 +2,7 @@
 
 namespace KoraCounters::RegisterLines {
 
-namespace {
+namespace AradIpsToIrr {
 
 constexpr Reg ips[] = {
    { { { A, 0x154 } }, 18, peak, "MAX_ACTIVE_QUEUE_COUNT" },
@@ -147,8 +147,8 @@ constexpr Block blocks[] = {
    { "irr", A | AP, irr },
 };
 
-} // namespace
+} // namespace AradIpsToIrr
 
-constexpr std::span<Block const> aradIpsToIrr = blocks;
+constexpr std::span<Block const> aradIpsToIrr = AradIpsToIrr::blocks;
 
 } // namespace KoraCounters::RegisterLines

@@ -2,7 +2,7 @@
 
 namespace KoraCounters::RegisterLines {
 
-namespace {
+namespace Jericho2Cdu {
 
 constexpr Field rxMlf[] = { { "RX_MLF_MAX_OCCUPANCY_MLF0-15", 0, 14 } };
 constexpr Field txMlf[] = { { "TX_MLF_MAX_OCCUPANCY_MLF0-7", 0, 13 } };
@@ -79,8 +79,8 @@ constexpr Block blocks[] = {
    { "cdum0-1", J2, cdum },
 };
 
-} // namespace
+} // namespace Jericho2Cdu
 
-constexpr std::span<Block const> jericho2Cdu = blocks;
+constexpr std::span<Block const> jericho2Cdu = Jericho2Cdu::blocks;
 
 } // namespace KoraCounters::RegisterLines

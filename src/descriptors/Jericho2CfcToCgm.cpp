@@ -2,7 +2,7 @@
 
 namespace KoraCounters::RegisterLines {
 
-namespace {
+namespace Jericho2CfcToCgm {
 
 constexpr Field oobErrors[] = { { "SPI_OOB_RX_FRM_ERR_CNT", 0, 6 }, { "SPI_OOB_RX_DIP2_ERR_CNT", 8, 14 } };
 constexpr Field oobErrorsJ2c[] = {
@@ -189,8 +189,8 @@ constexpr Block blocks[] = {
    { "cgm1", J2, cgm },
 };
 
-} // namespace
+} // namespace Jericho2CfcToCgm
 
-constexpr std::span<Block const> jericho2CfcToCgm = blocks;
+constexpr std::span<Block const> jericho2CfcToCgm = Jericho2CfcToCgm::blocks;
 
 } // namespace KoraCounters::RegisterLines

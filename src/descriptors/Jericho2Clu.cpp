@@ -2,7 +2,7 @@
 
 namespace KoraCounters::RegisterLines {
 
-namespace {
+namespace Jericho2Clu {
 
 constexpr Field txCredits[] = { { "TX_NUM_CREDITS_FROM_PM_MLF0-15", 0, 5, { .step = 8 } } };
 constexpr Field intervals[] = {
@@ -46,8 +46,8 @@ constexpr Reg clu[] = {
 
 constexpr Block blocks[] = { { "clu0-5", J2C, clu } };
 
-} // namespace
+} // namespace Jericho2Clu
 
-constexpr std::span<Block const> jericho2Clu = blocks;
+constexpr std::span<Block const> jericho2Clu = Jericho2Clu::blocks;
 
 } // namespace KoraCounters::RegisterLines

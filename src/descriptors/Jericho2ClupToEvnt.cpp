@@ -3,7 +3,7 @@
 
 namespace KoraCounters::RegisterLines {
 
-namespace {
+namespace Jericho2ClupToEvnt {
 
 constexpr Reg clup[] = { { { { J2C, 0x215 } }, 32, level, "TS_CFG_NUM_OF_SAMP", { .mask = 0x7 } } };
 
@@ -358,8 +358,8 @@ constexpr Block blocks[] = {
    { "evnt0", J2, evnt, "Evnt" },
 };
 
-} // namespace
+} // namespace Jericho2ClupToEvnt
 
-constexpr std::span<Block const> jericho2ClupToEvnt = blocks;
+constexpr std::span<Block const> jericho2ClupToEvnt = Jericho2ClupToEvnt::blocks;
 
 } // namespace KoraCounters::RegisterLines

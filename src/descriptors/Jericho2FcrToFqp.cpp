@@ -2,7 +2,7 @@
 
 namespace KoraCounters::RegisterLines {
 
-namespace {
+namespace Jericho2FcrToFqp {
 
 constexpr Field dropCount[] = { { "CREDIT_DROP_COUNT", 0, 15 }, { "FS_DROP_COUNT", 16, 31 } };
 constexpr Field efms[] = {
@@ -198,8 +198,8 @@ constexpr Block blocks[] = {
    { "fqp1", J2, fqp },
 };
 
-} // namespace
+} // namespace Jericho2FcrToFqp
 
-constexpr std::span<Block const> jericho2FcrToFqp = blocks;
+constexpr std::span<Block const> jericho2FcrToFqp = Jericho2FcrToFqp::blocks;
 
 } // namespace KoraCounters::RegisterLines

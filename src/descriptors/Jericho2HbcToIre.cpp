@@ -2,7 +2,7 @@
 
 namespace KoraCounters::RegisterLines {
 
-namespace {
+namespace Jericho2HbcToIre {
 
 constexpr Field writeDataBuffer[] = {
    { "WDB_READ_FROM_FREE_ADDR", 0, 15 },
@@ -336,8 +336,8 @@ constexpr Block blocks[] = {
    { "ire1", J2, ire },
 };
 
-} // namespace
+} // namespace Jericho2HbcToIre
 
-constexpr std::span<Block const> jericho2HbcToIre = blocks;
+constexpr std::span<Block const> jericho2HbcToIre = Jericho2HbcToIre::blocks;
 
 } // namespace KoraCounters::RegisterLines

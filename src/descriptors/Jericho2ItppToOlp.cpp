@@ -2,7 +2,7 @@
 
 namespace KoraCounters::RegisterLines {
 
-namespace {
+namespace Jericho2ItppToOlp {
 
 constexpr Reg itpp[] = {
    { { { J2 | J2C, 0x20d } }, 32, drop, "DELETED_LAT_PKTS_CNT", { .display = "@ Deleted Big Latency Pkt Cnt" } },
@@ -249,8 +249,8 @@ constexpr Block blocks[] = {
    { "olp0", J2 | J2C, olp, "Olp" },
 };
 
-} // namespace
+} // namespace Jericho2ItppToOlp
 
-constexpr std::span<Block const> jericho2ItppToOlp = blocks;
+constexpr std::span<Block const> jericho2ItppToOlp = Jericho2ItppToOlp::blocks;
 
 } // namespace KoraCounters::RegisterLines

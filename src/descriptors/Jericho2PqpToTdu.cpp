@@ -2,7 +2,7 @@
 
 namespace KoraCounters::RegisterLines {
 
-namespace {
+namespace Jericho2PqpToTdu {
 
 constexpr Reg pqp[] = {
    { { { J2, 0x12f } }, 64, count, "PACKET_SIZES_BINS_COUNTER[0-9]", { .mask = 0xffffffffffff } },
@@ -280,8 +280,8 @@ constexpr Block blocks[] = {
    { "tdu1", J2, tdu },
 };
 
-} // namespace
+} // namespace Jericho2PqpToTdu
 
-constexpr std::span<Block const> jericho2PqpToTdu = blocks;
+constexpr std::span<Block const> jericho2PqpToTdu = Jericho2PqpToTdu::blocks;
 
 } // namespace KoraCounters::RegisterLines

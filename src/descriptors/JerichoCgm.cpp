@@ -3,7 +3,7 @@
 
 namespace KoraCounters::RegisterLines {
 
-namespace {
+namespace JerichoCgm {
 
 constexpr auto jericho = congestion( {
    .unicastDrop = "CgmUnicastDataBufferDropQueuePortCnt",
@@ -134,8 +134,8 @@ constexpr Block blocks[] = {
    { "cgm0", QAX, qumranAxFifos, "" },
 };
 
-} // namespace
+} // namespace JerichoCgm
 
-constexpr std::span<Block const> jerichoCgm = blocks;
+constexpr std::span<Block const> jerichoCgm = JerichoCgm::blocks;
 
 } // namespace KoraCounters::RegisterLines

@@ -3,7 +3,7 @@
 
 namespace KoraCounters::RegisterLines {
 
-namespace {
+namespace JerichoCrpsToEcgm {
 
 constexpr Field pipeCounters[] = {
    { "CrpsNCmdCnt", 0, 15, "CrpsCmdCnt[#]" },
@@ -184,8 +184,8 @@ constexpr Block blocks[] = {
    { "ecgm0", QAX, ecgm },
 };
 
-} // namespace
+} // namespace JerichoCrpsToEcgm
 
-constexpr std::span<Block const> jerichoCrpsToEcgm = blocks;
+constexpr std::span<Block const> jerichoCrpsToEcgm = JerichoCrpsToEcgm::blocks;
 
 } // namespace KoraCounters::RegisterLines

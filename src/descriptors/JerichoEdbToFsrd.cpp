@@ -2,7 +2,7 @@
 
 namespace KoraCounters::RegisterLines {
 
-namespace {
+namespace JerichoEdbToFsrd {
 
 // What isn't known of these two tables is as in all others: eight registers in a row.
 constexpr Reg esem[] = {
@@ -298,8 +298,8 @@ constexpr Block blocks[] = {
    { "fsrd3", JP, links0To11 },
 };
 
-} // namespace
+} // namespace JerichoEdbToFsrd
 
-constexpr std::span<Block const> jerichoEdbToFsrd = blocks;
+constexpr std::span<Block const> jerichoEdbToFsrd = JerichoEdbToFsrd::blocks;
 
 } // namespace KoraCounters::RegisterLines

@@ -3,7 +3,7 @@
 
 namespace KoraCounters::RegisterLines {
 
-namespace {
+namespace JerichoIdrToIpt {
 
 constexpr Field reassembly[] = { { "REASSEMBLY_ERRORS", 14, 30 } };
 
@@ -214,8 +214,8 @@ constexpr Block blocks[] = {
    { "ipt0", J | JP, ipt },
 };
 
-} // namespace
+} // namespace JerichoIdrToIpt
 
-constexpr std::span<Block const> jerichoIdrToIpt = blocks;
+constexpr std::span<Block const> jerichoIdrToIpt = JerichoIdrToIpt::blocks;
 
 } // namespace KoraCounters::RegisterLines

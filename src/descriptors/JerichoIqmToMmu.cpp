@@ -2,7 +2,7 @@
 
 namespace KoraCounters::RegisterLines {
 
-namespace {
+namespace JerichoIqmToMmu {
 
 constexpr Field rejectReasons[] = {
    { "CfgDscrdAllPkt", 0, 0, "Iqm Cfg Dscrd All Pkt" },
@@ -274,8 +274,8 @@ constexpr Block blocks[] = {
    { "mmu0", J | JP | QAX, mmu },
 };
 
-} // namespace
+} // namespace JerichoIqmToMmu
 
-constexpr std::span<Block const> jerichoIqmToMmu = blocks;
+constexpr std::span<Block const> jerichoIqmToMmu = JerichoIqmToMmu::blocks;
 
 } // namespace KoraCounters::RegisterLines

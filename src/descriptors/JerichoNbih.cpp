@@ -3,7 +3,7 @@
 
 namespace KoraCounters::RegisterLines {
 
-namespace {
+namespace JerichoNbih {
 
 constexpr auto interlaken = interlakenFifos( "0-1", 0x35e );
 
@@ -65,8 +65,8 @@ constexpr Block blocks[] = {
    { "nbih0", J | JP | QAX, interlaken },
 };
 
-} // namespace
+} // namespace JerichoNbih
 
-constexpr std::span<Block const> jerichoNbih = blocks;
+constexpr std::span<Block const> jerichoNbih = JerichoNbih::blocks;
 
 } // namespace KoraCounters::RegisterLines

@@ -3,7 +3,7 @@
 
 namespace KoraCounters::RegisterLines {
 
-namespace {
+namespace JerichoNbil {
 
 // The second block's ports go on where the first one's end, but only some revisions' names show it: see the blocks.
 constexpr auto interlaken2And3 = interlakenFifos( "2-3", 0x366 );
@@ -79,8 +79,8 @@ constexpr Block blocks[] = {
    { "nbil1", JP, fcErrors24To83 },
 };
 
-} // namespace
+} // namespace JerichoNbil
 
-constexpr std::span<Block const> jerichoNbil = blocks;
+constexpr std::span<Block const> jerichoNbil = JerichoNbil::blocks;
 
 } // namespace KoraCounters::RegisterLines

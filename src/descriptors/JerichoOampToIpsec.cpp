@@ -3,7 +3,7 @@
 
 namespace KoraCounters::RegisterLines {
 
-namespace {
+namespace JerichoOampToIpsec {
 
 constexpr auto remoteMep = exactMatch( 0x20e, 16, 16 );
 
@@ -222,8 +222,8 @@ constexpr Block blocks[] = {
    { "ipsec0", QAX, ipsec, "" },
 };
 
-} // namespace
+} // namespace JerichoOampToIpsec
 
-constexpr std::span<Block const> jerichoOampToIpsec = blocks;
+constexpr std::span<Block const> jerichoOampToIpsec = JerichoOampToIpsec::blocks;
 
 } // namespace KoraCounters::RegisterLines

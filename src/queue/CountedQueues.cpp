@@ -1,5 +1,7 @@
 #include "queue/CountedQueues.h"
 
+#include "queue/CounterQueueUtil.h"
+
 namespace KoraCounters {
 
 using Hardware::Kora::FapId;
@@ -7,8 +9,6 @@ using Hardware::Kora::LocalCoreId;
 using Nelto::IntfId;
 
 namespace {
-
-constexpr U32 trafficClasses = CrpsCounters::trafficClasses();
 
 // Four slots in a row are a queue's.
 template<class Index>

@@ -14,6 +14,8 @@ constexpr Hardware::Kora::Counters::CrpsSource egressTmSource{ Hardware::Kora::C
 
 using Hardware::Kora::CrpsCounters;
 
+constexpr U32 trafficClasses = CrpsCounters::trafficClasses();
+
 // 0 for a FAP that is not there. The id after the last FAP stands for all of them, and has the cores of the largest.
 U32 numCoresForFap( Vek::Ptr<Hardware::Kora::Status const> const & status, Hardware::Kora::FapId fapId );
 

@@ -18,8 +18,6 @@ using Nelto::IntfId;
 
 namespace {
 
-constexpr U32 trafficClasses = CrpsCounters::trafficClasses();
-
 // The counts of one queue, which begin at that slot.
 template<class Counter, class Slots>
 void add( Counter & counter, Slots & slots, U32 first, QueueBlock const & counts ) {

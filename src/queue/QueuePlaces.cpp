@@ -19,7 +19,6 @@ namespace {
 
 Vek::Trace trace( "QueueCountersControlSm" );
 
-constexpr U32 trafficClasses = CrpsCounters::trafficClasses();
 constexpr U32 dropPrecedences = 4;
 constexpr U32 destinationClasses = 2;
 

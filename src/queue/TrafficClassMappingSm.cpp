@@ -9,8 +9,6 @@ namespace {
 
 Vek::Trace trace( "TrafficClassMappingSm" );
 
-constexpr U32 trafficClasses = CrpsCounters::trafficClasses();
-
 } // namespace
 
 TrafficClassMappingSm::TrafficClassMappingSm( Vek::Ptr<TrafficClassMapping> const & mapping,

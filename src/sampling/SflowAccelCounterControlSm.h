@@ -28,6 +28,7 @@ class SflowAccelCounterControlSm : public FlexCounterControlSm {
 
  private:
    using CounterKey = Hardware::SflowAccel::SflowAccelCounterKey;
+   using Counters = Hardware::SflowAccel::Counters;
    using PPMapping = Hardware::Kora::SflowAccelPPMapping;
 
    void setupCounterMemory() override;
@@ -57,7 +58,7 @@ class SflowAccelCounterControlSm : public FlexCounterControlSm {
    std::map<CounterKey,
       std::pair<Hardware::SflowAccel::SflowAccelCounterEntry, Hardware::Kora::CrpsSourceAllocationInfoPtr>>
       formerlyRead_; // when that ended, of chips that went on
-   Vek::Ptr<Hardware::SflowAccel::Counters> sflowAccelTable_;
+   Vek::Ptr<Counters> sflowAccelTable_;
    Plinx::Hint const total_; // in there
    std::unordered_map<Nelto::IntfId, CounterKey> intfIdToCounterKey_;
    Plinx::Map<IreEventorCounterKey, Datagrams> datagrams_;
