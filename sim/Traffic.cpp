@@ -51,7 +51,7 @@ void FlexTraffic::handleKilled() { // looks anew
    for( CrpsFeature const & feature : crpsFeatures )
       all->featureIdIs( feature.id );
    statusHandler_ = Vek::make<CounterEngineStatusHandlerSm>(
-      all, enabled_.get(), switch_.entity<CounterEngineStatus>( "hardware/kora/system/counter/status" ) );
+      all, enabled_, switch_.entity<CounterEngineStatus>( "hardware/kora/system/counter/status" ) );
 }
 
 std::vector<Vek::String> FlexTraffic::columns() const {

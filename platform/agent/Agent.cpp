@@ -6,7 +6,7 @@ namespace Keldo {
 Vek::Ptr<MountGroup> EntityManager::getMountGroup( AgentBase::CAgent * agent ) {
    if( !agent->mountGroup_ )
       agent->mountGroup_.notifierIs( Vek::make<MountGroup>( this ) );
-   return agent->mountGroup_.get();
+   return agent->mountGroup_;
 }
 
 } // namespace Keldo

@@ -41,7 +41,7 @@ void FeatureConfigAggregatorSm::merge() {
    };
    gather( *merged_ );
    for( auto const & [ name, requests ] : requests_ )
-      gather( *requests.dir.get() );
+      gather( *requests.dir );
 
    // Each value is worked out just before it is set: reactions to the one before may have changed the requests.
    for( FeatureId const featureId : featureIds ) {

@@ -66,8 +66,7 @@ CounterEngineStatusHandlerSm::CounterEngineStatusHandlerSm( Vek::Ptr<FeatureIdLi
 void CounterEngineStatusHandlerSm::handleFeatures() {
    if( !counterEngineStatus_->featuresValid() )
       return;
-   auto const now =
-      Counters::CounterEngineUtils::featuresEnabled( counterEngineStatus_.get(), allowedFeatures_.get() );
+   auto const now = Counters::CounterEngineUtils::featuresEnabled( counterEngineStatus_, allowedFeatures_ );
    for( FlexCounters::FeatureId const feature : now->featureId() )
       enabledFeatures_->featureIdIs( feature );
    for( FlexCounters::FeatureId const feature : enabledFeatures_->featureId() )

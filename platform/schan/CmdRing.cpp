@@ -42,7 +42,7 @@ CmdRingSm::CmdRingSm( Vek::String const & name, Vek::Ptr<CmdRingConfigStatusPair
             { CmdRingConfig::enqueueVersionAttr, &CmdRingSm::handleEnqueue } } );
 }
 
-void CmdRingSm::handleCoprocessor() { coprocessorsCopied( *status_.get(), *attached_ ); }
+void CmdRingSm::handleCoprocessor() { coprocessorsCopied( *status_, *attached_ ); }
 
 void CmdRingSm::handleEnqueue() { timer_.timeMinIs( 0 ); }
 

@@ -38,7 +38,7 @@ CoprocessorStatusAttrLogAdapterSm::CoprocessorStatusAttrLogAdapterSm(
         { { CoprocessorStatusAttrLog::coprocessorAttr, &CoprocessorStatusAttrLogAdapterSm::handleCoprocessor,
            true } } ) {}
 
-void CoprocessorStatusAttrLogAdapterSm::handleCoprocessor() { coprocessorsCopied( *log_.get(), *status_ ); }
+void CoprocessorStatusAttrLogAdapterSm::handleCoprocessor() { coprocessorsCopied( *log_, *status_ ); }
 
 void CopPort::copPortIs( CopPort * port ) { thePort = port; }
 

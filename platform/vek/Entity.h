@@ -184,9 +184,9 @@ class Entity {
    std::any madeFrom_;
 };
 
-// An entity that is being watched, together with its owner's reactions. A null entity is allowed.
+// A reference to an entity that is being watched, together with its owner's reactions. A null entity is allowed.
 template<class T>
-class Watch {
+class Watch : public Ptr<T> {
  public:
    template<class Owner>
    Watch( Ptr<T> const & entity, Owner * owner, std::initializer_list<Reaction<std::type_identity_t<Owner>>> rows )
@@ -204,8 +204,8 @@ class Watch {
    }
 
    ~Watch() {
-      if( entity_ )
-         entity_->hooksEnded( this );
+      if( *this )
+         ( *this )->hooksEnded( this );
    }
 
    Watch( Watch const & ) = delete;
@@ -213,27 +213,20 @@ class Watch {
 
    // Re-points the watch; the same entity changes nothing, null ends it.
    void notifierIs( Ptr<T> const & entity ) {
-      if( entity == entity_ )
+      if( entity == *this )
          return;
-      Ptr<T> const old = std::exchange( entity_, entity );
+      Ptr<T> const kept = entity; // a `now` reaction may destroy this watch
+      Ptr<T> const old = std::exchange( static_cast<Ptr<T> &>( *this ), kept );
       if( old )
          old->hooksEnded( this );
-      if( !entity_ )
+      if( !kept )
          return;
-      Ptr<T> const kept = entity_; // a `now` reaction may destroy this watch
       kept->hooksAdded( rows_ );
       kept->runNow( this );
    }
 
-   Ptr<T> const & get() const { return entity_; }
-
-   T * operator->() const { return entity_.get(); }
-
-   explicit operator bool() const { return bool( entity_ ); }
-
  private:
    std::vector<Hook> rows_;
-   Ptr<T> entity_;
 };
 
 } // namespace Vek

@@ -48,8 +48,8 @@ void ValidFapSm::handlePortMapVersion() {
       if( slot.numChips > koraStatus_->maxFapsPerSlot() )
          VEK_TRACE(
             agentTrace, 0, "ValidFapSm::handlePortMapVersion: ", name, " tells of ", slot.numChips, " chips" );
-      for( FapId const fap : fapsOfSlot( *koraStatus_.get(), slot ) ) {
-         if( hasLeft( *koraStatus_.get(), fap ) )
+      for( FapId const fap : fapsOfSlot( *koraStatus_, slot ) ) {
+         if( hasLeft( *koraStatus_, fap ) )
             continue;
          FapInfo const fromCard{ .fapId = fap, .cardGenIdTime = slot.cardGenIdTime };
          SlotFap & its = slotFaps_.try_emplace( fap, fromCard ).first->second;
@@ -87,7 +87,7 @@ void ValidFapSm::doSetValidFap( FapId fap ) {
       known = genId;
    }
    bool const valid = validCopForFap_.contains( fap ) && !koraStatus_->fapRevision( fap ).isFapRevUnknown()
-      && inSlot != slotFaps_.end() && !hasLeft( *koraStatus_.get(), fap ) && inSlot->second.info != FapInfo{};
+      && inSlot != slotFaps_.end() && !hasLeft( *koraStatus_, fap ) && inSlot->second.info != FapInfo{};
    VEK_TRACE( agentTrace, 0, "ValidFapSm::doSetValidFap( ", fap, " ) - ", valid ? "true" : "false" );
    if( valid )
       fapInfoDir_->fapInfoIs( inSlot->second.info );

@@ -132,8 +132,8 @@ void CrpsProgramFapSm::handleCounterSource( Source const & source ) {
 Vek::Ptr<CrpsSrcSm> CrpsProgramFapSm::crpsSrcSmIs( Allocation const & allocation ) {
    Source const & source = allocation->srcAndFapType();
    VEK_ASSERT( !crpsSrcSm_.contains( source ), "Trying to enable a source that has been enabled already." );
-   auto const srcSm = Vek::make<CrpsSrcSm>(
-      fapId, allocation, counterEnginePollStatus_, usedCrpsDir_.get(), crpsProgramHelperFactory_ );
+   auto const srcSm =
+      Vek::make<CrpsSrcSm>( fapId, allocation, counterEnginePollStatus_, usedCrpsDir_, crpsProgramHelperFactory_ );
    crpsSrcSm_.try_emplace( source, srcSm, this,
       std::initializer_list<Vek::Reaction<CrpsProgramFapSm>>{
          { CrpsSrcSm::stateAttr, &CrpsProgramFapSm::handleSrcSmState } } );

@@ -143,8 +143,7 @@ void CrpsProgramSm::dropStatusOfAbsentCards() {
       if( !slice )
          continue;
       for( auto const & [ fapName, status ] : slice->counterEngineStatus() )
-         if( hasLeft( *koraStatus_.get(), fapName )
-            && koraCmdletRequiredStatus_->fapIdForFapName( fapName ).isNull() )
+         if( hasLeft( *koraStatus_, fapName ) && koraCmdletRequiredStatus_->fapIdForFapName( fapName ).isNull() )
             slice->counterEngineStatusDel( fapName );
       if( !slice->counterEngineStatuss() )
          counterEngineStatusDir_->deleteEntity( slot );
@@ -211,7 +210,7 @@ void CrpsProgramSm::doCreateFapSm( FapId fap ) {
    auto const status = slice->counterEngineStatusIs( info.fapName );
    status->genIdIs( info.genId );
    auto const fapSm = Vek::make<CrpsProgramFapSm>( fap, info.fapName, info.fapRevision, counterEngineHwConfig_,
-      status, counterEnginePollStatus_.get(), fifoDmaConfig_->fifoDmaFapConfig( fap ),
+      status, counterEnginePollStatus_, fifoDmaConfig_->fifoDmaFapConfig( fap ),
       fifoDmaStatus_->fifoDmaFapStatus( fap ), restartStatus_, flushEntityLogConfig_, crpsProgramHelperFactory_ );
    crpsProgramFapSm_.try_emplace( fap, fapSm, this,
       std::initializer_list<Vek::Reaction<CrpsProgramSm>>{

@@ -68,11 +68,11 @@ void CrpsStatusAggregationSm::initializeFeatureStatus() {
 // ---- What calls for a review ----
 
 void CrpsStatusAggregationSm::handleKoraCountersSlice( Vek::String const & slice ) {
-   handleSlice( *counterEngineStatusDirKoraCounters_.get(), slice );
+   handleSlice( *counterEngineStatusDirKoraCounters_, slice );
 }
 
 void CrpsStatusAggregationSm::handleKoraFapSlice( Vek::String const & slice ) {
-   handleSlice( *counterEngineStatusDirKoraFap_.get(), slice );
+   handleSlice( *counterEngineStatusDirKoraFap_, slice );
 }
 
 void CrpsStatusAggregationSm::handleSlice( Vek::Dir const & dir, Vek::String const & slice ) {
@@ -204,7 +204,7 @@ void CrpsStatusAggregationSm::finishPublication( CounterHwConfig const & config,
 }
 
 void CrpsStatusAggregationSm::publish() {
-   copyAllocations( *counterEngineHwConfig_.get(), *counterEngineStatus_ );
+   copyAllocations( *counterEngineHwConfig_, *counterEngineStatus_ );
    std::set<FeatureId> allocated;
    for( auto const & [ source, allocation ] : counterEngineHwConfig_->sourceAllocationInfoPtr() )
       for( FeatureId const feature : allocation->featureId() )

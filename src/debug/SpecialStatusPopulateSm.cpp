@@ -128,7 +128,7 @@ void SpecialStatusPopulateSm::handleFapInfo( U32 fapId ) {
 void SpecialStatusPopulateSm::forgetGoneChips() {
    for( auto const & [ sliceName, slice ] : qosHwCounter_->sliceHwCounter() ) {
       for( auto const & [ fapName, counter ] : slice->perChipCount() )
-         if( hasLeft( *koraStatus_.get(), fapName ) ) {
+         if( hasLeft( *koraStatus_, fapName ) ) {
             slice->perChipCountDel( fapName );
             slice->counterUpdateTimeIs( Vek::System::currentTime() );
          }
@@ -136,10 +136,10 @@ void SpecialStatusPopulateSm::forgetGoneChips() {
          qosHwCounter_->sliceHwCounterDel( sliceName );
    }
    for( IreEventorCounter const & its : ireEventorCounterTable_->ireEventorCounter() )
-      if( hasLeft( *koraStatus_.get(), its.key.fapId ) )
+      if( hasLeft( *koraStatus_, its.key.fapId ) )
          ireEventorCounterTable_->ireEventorCounterDel( its.key );
    for( auto const & [ fapId, count ] : status_->mactCamEntriesCount() )
-      if( hasLeft( *koraStatus_.get(), fapId ) )
+      if( hasLeft( *koraStatus_, fapId ) )
          status_->mactCamEntriesCountDel( fapId );
 }
 

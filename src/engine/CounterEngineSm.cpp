@@ -222,7 +222,7 @@ bool CounterEngineSm::isAhead( FapId fapId, Hardware::Kora::CounterEngineFapStat
          return false;
    for( auto const & [ key, allocation ] : chip.startedSourceAllocationInfo() )
       for( FeatureId const feature : allocation->featureId() )
-         if( !CounterEngineUtils::isFeatureEnabled( *counterEngineStatus_.get(), feature ) )
+         if( !CounterEngineUtils::isFeatureEnabled( *counterEngineStatus_, feature ) )
             return true;
    return false;
 }

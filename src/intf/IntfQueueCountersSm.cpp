@@ -86,7 +86,7 @@ void IntfQueueCountersSm::setCurrentIntfQueueCounter( IntfId const & intfId ) {
 void IntfQueueCountersSm::handleTimer() {
    VEK_TRACE( trace, 8, "IntfQueueCountersSm::handleTimer" );
    if( polled_ )
-      intfQueueCountersAccessor_->updateQueueCounterRates( *polled_, counterEnginePollStatus_.get(), intfConfigDir_,
+      intfQueueCountersAccessor_->updateQueueCounterRates( *polled_, counterEnginePollStatus_, intfConfigDir_,
          globalIntfConfig_, counterAccessor_->koraStatus(), counterAccessor_->tmMapping(),
          counterAccessor_->trafficClassMapping() );
    timer_.timeMinIs( Vek::System::currentTime() + periodPoll );

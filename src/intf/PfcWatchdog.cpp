@@ -74,7 +74,7 @@ PfcWatchdog::Port::Port(
 }
 
 void PfcWatchdog::Port::configIs( Vek::Ptr<Pfc::PortConfig const> const & config ) {
-   if( config == config_.get() )
+   if( config == config_ )
       return;
    config_.notifierIs( config );
    initializePfcPort();
@@ -96,7 +96,7 @@ void PfcWatchdog::Port::handlePfcPriorities() {
    VEK_TRACE( intfTrace, 8, "VekPfcPortConfig::handlePfcPriorities intfId: ", intfId_ );
    TrafficClassMapping const & mapping = *watchdog_->trafficClassMapping_;
    for( U32 tc = 0; tc != trafficClasses && mapping.mappingValid(); ++tc )
-      if( !pfcEnabledForTc( *config_.get(), mapping, tc ) )
+      if( !pfcEnabledForTc( *config_, mapping, tc ) )
          watchdog_->pfcWatchdogRecoveryIntfTc( intfId_, tc );
 }
 

@@ -64,7 +64,7 @@ class PfcWatchdog : public Vek::Entity {
     public:
       Port( Nelto::IntfId const & intfId, Vek::Ptr<Pfc::PortConfig const> const & config, PfcWatchdog * watchdog );
 
-      Vek::Ptr<Pfc::PortConfig const> const & config() const { return config_.get(); }
+      Vek::Ptr<Pfc::PortConfig const> const & config() const { return config_; }
       void configIs( Vek::Ptr<Pfc::PortConfig const> const & config ); // another one: what is stuck stays so
 
     private:

@@ -116,8 +116,7 @@ Vek::Ptr<Hardware::Kora::ShmemAccessor> CounterEngineAccessor::setupShmemAccesso
    if( shmemAccessorHas( source ) ) // others hold its addresses
       return shmemAccessor( source );
    shmemAccessorIs( source,
-      Hardware::Kora::shmemAccessorFactory(
-         counterEngineStatus_.get(), koraStatus_, source, numFapsForCounters_, true ) );
+      Hardware::Kora::shmemAccessorFactory( counterEngineStatus_, koraStatus_, source, numFapsForCounters_, true ) );
    return shmemAccessor( source );
 }
 

@@ -75,7 +75,7 @@ void CounterQueueSm::clearCounters( Vek::String const & name ) {
 void CounterQueueSm::clearAll() {
    U32 const faps = koraStatus_->maxFapsInSystem();
    auto const clear = [ & ]( CrpsSource const & source, U32 numFaps ) {
-      U32 const entries = CrpsCounters::maxCountersMemSizePerCore( koraStatus_.get(), source ) / sizeof( U64 );
+      U32 const entries = CrpsCounters::maxCountersMemSizePerCore( koraStatus_, source ) / sizeof( U64 );
       doTakeSnapshot( counterAccessor_, source, 0, 0, entries, numFaps, LocalCoreId::all() );
    };
    clear( ingressVoqSource, faps + 1 ); // the sum of all FAPs, too
@@ -85,13 +85,13 @@ void CounterQueueSm::clearAll() {
 
 void CounterQueueSm::clearIntf( IntfId const & intfId ) {
    VEK_TRACE( agentTrace, 7, "getQueueIndices", " intfId ", intfId );
-   auto const & status = koraStatus_.get();
+   auto const & status = koraStatus_;
    FapRevMajor const major =
       fapRevMajorFromFapIdForCounters( status, status->portMap( status->systemPhyPortId( intfId ) ).fapId );
    bool const subIntf = Nelto::SubIntfId::isSubIntfId( intfId ), byTm = useEgqTm( major );
-   auto const in = getIngressIndex( status, tmMapping_.get(), intfId, 0 );
-   auto const out = getEgressIndex(
-      status, tmMapping_.get(), intfId, TrafficClass::all, byTm ? egressTmIndex_ : egressQueueIndex_ );
+   auto const in = getIngressIndex( status, tmMapping_, intfId, 0 );
+   auto const out =
+      getEgressIndex( status, tmMapping_, intfId, TrafficClass::all, byTm ? egressTmIndex_ : egressQueueIndex_ );
    if( !in || ( !subIntf && ( !out || out->fapId == FapId::myFap() ) ) ) {
       VEK_TRACE( agentTrace, 4, "clearCounters", " indices not found for key: ", intfId );
       return;
@@ -118,8 +118,8 @@ void CounterQueueSm::handleClearEgressMlagCountersRequest() {
    VEK_TRACE( agentTrace, 2, "handleClearEgressMlagCountersRequest",
       " clear request version:  ", clearEgressMlagCountersRequest_->version() );
    for( U32 fap = 0; fap < koraStatus_->maxFapsInSystem(); ++fap ) {
-      auto const fapType = fapTypeFromFapIdForCounters( koraStatus_.get(), fap );
-      FapRevMajor const major = fapRevMajorFromFapIdForCounters( koraStatus_.get(), fap );
+      auto const fapType = fapTypeFromFapIdForCounters( koraStatus_, fap );
+      FapRevMajor const major = fapRevMajorFromFapIdForCounters( koraStatus_, fap );
       if( !counterAccessor_->counterEngineConfigured( egressQueueSource, fapType, FlexCounters::EgressAclDrop_ ) ) {
          VEK_TRACE( agentTrace, 8, "handleClearEgressMlagCountersRequest", " Source ", egressQueueSource,
             " is not configured on ", fapType );
@@ -252,7 +252,7 @@ void CounterQueueSm::clearNewSubIntfs( std::vector<SystemPhyPortId> const & port
          continue;
       VEK_TRACE( agentTrace, 2, "clearCounters", " key: ", its.intfId );
       cleared.push_back( its );
-      if( auto const in = getIngressIndex( koraStatus_.get(), tmMapping_.get(), its.intfId, 0 ) )
+      if( auto const in = getIngressIndex( koraStatus_, tmMapping_, its.intfId, 0 ) )
          entries.push_back( { *in, words } );
       else
          VEK_TRACE( agentTrace, 4, "clearCounters", " indices not found for key: ", its.intfId );

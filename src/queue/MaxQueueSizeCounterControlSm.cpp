@@ -62,7 +62,7 @@ void MaxQueueSizeCounterControlSm::handlePortMapVersion() {
    if( !plinxTable_ || !koraStatus_->portMapValid() )
       return;
    for( auto const & entry : plinxTable_->entry() )
-      if( U32 const fap = entry.key.fapId; fap > FapId::bounds.max || hasLeft( *koraStatus_.get(), fap ) ) {
+      if( U32 const fap = entry.key.fapId; fap > FapId::bounds.max || hasLeft( *koraStatus_, fap ) ) {
          VEK_TRACE( trace, 8, "handlePortMapVersion", " deleting counter entry, fapId ", fap, ", coreId ",
             entry.key.coreId, ", voqId ", entry.key.voqId );
          plinxTable_->entryDel( entry.key );

@@ -109,14 +109,13 @@ QueueCountersControlSm::Memory::Memory(
      egress( "EgressQueue",
         { tables->egressQueueCountersCurrentTable()->egressQueueCountersMap(), tables->egressCurrentMem() },
         { tables->egressQueueCountersSnapshotTable()->egressQueueCountersMap(), tables->egressSnapshotMem() } ),
-     lag( tables, sm.lagConfig_, sm.ethLagIntfConfigDir_.get(),
-        chassisSupportsEgqTmQueueCounters( sm.koraStatus_.get() ) ),
-     records( sm.koraStatus_.get(), sm.tmMapping_.get(), sm.trafficClassMapping_.get(), sm.intfDiscardCounters_,
-        sm.intfQueueCounters_, tables, lag ) {}
+     lag( tables, sm.lagConfig_, sm.ethLagIntfConfigDir_, chassisSupportsEgqTmQueueCounters( sm.koraStatus_ ) ),
+     records( sm.koraStatus_, sm.tmMapping_, sm.trafficClassMapping_, sm.intfDiscardCounters_, sm.intfQueueCounters_,
+        tables, lag ) {}
 
 void QueueCountersControlSm::setupCounterMemory() {
    VEK_TRACE( trace, 8, "setupCounterMemory" );
-   memory_.emplace( *this, mountQueueCountersTables( koraStatus_.get(), commonSmInfo()->entityManager(), true ) );
+   memory_.emplace( *this, mountQueueCountersTables( koraStatus_, commonSmInfo()->entityManager(), true ) );
    settled_ = false;
    handlePortMapVersion();
    handleTcToTxQueueMap();
@@ -125,7 +124,7 @@ void QueueCountersControlSm::setupCounterMemory() {
 void QueueCountersControlSm::cleanupCounterMemory() {
    VEK_TRACE( trace, 8, "cleanupCounterMemory" );
    memory_.reset();
-   unmountQueueCountersTables( koraStatus_.get(), commonSmInfo()->entityManager() );
+   unmountQueueCountersTables( koraStatus_, commonSmInfo()->entityManager() );
 }
 
 // ---- Records ----
@@ -174,7 +173,7 @@ void QueueCountersControlSm::handlePortMapVersion() {
    memory_->records.handlePortMap();
    VEK_TRACE( trace, 8, "reconcileQueueCounterEntries" );
    reconcile<IngressIntfs>( memory_->ingress,
-      ingressQueuePlaces( koraStatus_.get(), tmMapping_.get(), intfSppidCache_, changes.ports ), true, changes );
+      ingressQueuePlaces( koraStatus_, tmMapping_, intfSppidCache_, changes.ports ), true, changes );
    reconcileEgressQueues( changes );
    settled_ = trafficClassMapping_->mappingValid();
    for( SlotInfo const & card : cards )
@@ -188,13 +187,12 @@ QueueCountersControlSm::Changes QueueCountersControlSm::takeChanges() {
    SomePorts named = namedPorts_.take();
    if( settled_ && ports && named && trafficClassMapping_->mappingValid() ) {
       ports->merge( *named );
-      auto queues = std::tuple( ingressQueuePlaces( koraStatus_.get(), tmMapping_.get(), intfSppidCache_, ports ),
-         egressQueuePlaces(
-            koraStatus_.get(), tmMapping_.get(), trafficClassMapping_.get(), intfSppidCache_, ports ) );
-      if( auto const intfs = intfSppidCache_->portsAre( koraStatus_.get(), tmMapping_.get(), *ports ) )
+      auto queues = std::tuple( ingressQueuePlaces( koraStatus_, tmMapping_, intfSppidCache_, ports ),
+         egressQueuePlaces( koraStatus_, tmMapping_, trafficClassMapping_, intfSppidCache_, ports ) );
+      if( auto const intfs = intfSppidCache_->portsAre( koraStatus_, tmMapping_, *ports ) )
          return { ports, *intfs, std::move( queues ) };
    }
-   intfSppidCache_ = Vek::make<IntfSppidCache>( koraStatus_.get(), tmMapping_.get() );
+   intfSppidCache_ = Vek::make<IntfSppidCache>( koraStatus_, tmMapping_ );
    return {};
 }
 
@@ -203,7 +201,7 @@ std::vector<SlotInfo> QueueCountersControlSm::changedCards() const {
    std::vector<SlotInfo> cards;
    for( auto const & [ name, slot ] : koraStatus_->slotInfo() )
       if( slot.slotType == Hardware::Kora::linecardSlot
-         && shouldHandleCardRemoval( koraStatus_.get(), voqStatus_, slot ) ) {
+         && shouldHandleCardRemoval( koraStatus_, voqStatus_, slot ) ) {
          VEK_TRACE( trace, 8, "handlePortMapVersion", " iterSlotId: ", slot.slotId,
             " localTime: ", voqStatus_->slotHandledGenIdTime( slot.slotId ),
             " slotInfo cardGenIdTime: ", slot.cardGenIdTime, " slotInfo slotState: ", slot.slotState );
@@ -252,7 +250,7 @@ template<class Intfs, class Queues, class Key>
 void QueueCountersControlSm::reconcile(
    Queues & queues, QueuePlaces<Key> const & places, bool complete, Changes const & changes ) {
    auto const & intfs = intfSppidCache_;
-   auto const isValid = [ & ]( IntfId const & intfId ) { return Intfs::isValid( intfId, tmMapping_.get(), intfs ); };
+   auto const isValid = [ & ]( IntfId const & intfId ) { return Intfs::isValid( intfId, tmMapping_, intfs ); };
    std::unordered_map<IntfId, bool> known;
    auto const isNew = [ & ]( IntfId const & intfId ) { // asked for each of its queues
       auto const [ its, first ] = known.try_emplace( intfId );
@@ -329,8 +327,7 @@ void QueueCountersControlSm::reconcile(
 
 void QueueCountersControlSm::reconcileEgressQueues( Changes const & changes ) {
    reconcile<EgressIntfs>( memory_->egress,
-      egressQueuePlaces(
-         koraStatus_.get(), tmMapping_.get(), trafficClassMapping_.get(), intfSppidCache_, changes.ports ),
+      egressQueuePlaces( koraStatus_, tmMapping_, trafficClassMapping_, intfSppidCache_, changes.ports ),
       trafficClassMapping_->mappingValid(), changes );
 }
 

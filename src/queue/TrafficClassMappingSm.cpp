@@ -40,7 +40,7 @@ void TrafficClassMappingSm::handleTcToCosMap( Qos::TrafficClass tc ) {
          " greater than or equal to trafficClasses" );
       return;
    }
-   Qos::Cos const cos = qosCosFromTc( qosStatus_.get(), qosHwStatus_, tc.value() );
+   Qos::Cos const cos = qosCosFromTc( qosStatus_, qosHwStatus_, tc.value() );
    if( trafficClassMapping_->tcToCos( tc.value() ) == cos ) {
       VEK_TRACE(
          trace, 8, "TrafficClassMappingSm::", "handleTcToCosMap", "( ", tc, " ) ", " unchanged cos of ", cos );
@@ -56,7 +56,7 @@ void TrafficClassMappingSm::handleTcToTxQueueMap( Qos::TrafficClass tc ) {
          " greater than or equal to trafficClasses" );
       return;
    }
-   Qos::TxQueueId const queue = qosTxQueueFromTc( qosStatus_.get(), qosHwStatus_, tc.value() );
+   Qos::TxQueueId const queue = qosTxQueueFromTc( qosStatus_, qosHwStatus_, tc.value() );
    if( trafficClassMapping_->tcToTxQueue( tc.value() ) == queue ) {
       VEK_TRACE(
          trace, 8, "TrafficClassMappingSm::", "handleTcToTxQueueMap", "( ", tc, " ) ", " unchanged txQ of ", queue );
@@ -71,7 +71,7 @@ void TrafficClassMappingSm::updateTcToCosMapping() {
    its.mappingValidIs( false );
    its.tcToCosDelAll();
    for( U32 tc = 0; tc != trafficClasses; ++tc )
-      its.tcToCosIs( tc, qosCosFromTc( qosStatus_.get(), qosHwStatus_, tc ) );
+      its.tcToCosIs( tc, qosCosFromTc( qosStatus_, qosHwStatus_, tc ) );
    its.mappingValidIs( true );
    its.mappingVersionNumberInc( 1 );
 }
@@ -84,7 +84,7 @@ void TrafficClassMappingSm::updateTcToTxQueueMapping() {
    its.txQTcLsbToTcDelAll();
    its.isAmbiguousTcDelAll();
    for( U32 tc = 0; tc != trafficClasses; ++tc ) {
-      Qos::TxQueueId const queue = qosTxQueueFromTc( qosStatus_.get(), qosHwStatus_, tc );
+      Qos::TxQueueId const queue = qosTxQueueFromTc( qosStatus_, qosHwStatus_, tc );
       TxQTcLsb const key{ queue, static_cast<U8>( tc & 3 ) };
       if( its.txQTcLsbToTcHas( key ) ) {
          its.isAmbiguousTcIs( its.txQTcLsbToTc( key ), true );

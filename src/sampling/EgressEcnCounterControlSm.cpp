@@ -44,7 +44,7 @@ EgressEcnCounterControlSliceSm::~EgressEcnCounterControlSliceSm() { VEK_TRACE( t
 
 // The QoS agent has begun anew: interfaces that it has not told again yet keep their counters.
 void EgressEcnCounterControlSliceSm::sliceHwStatusIs( Vek::Ptr<SliceHwStatus const> const & status ) {
-   if( status == sliceHwStatus_.get() )
+   if( status == sliceHwStatus_ )
       return;
    sliceHwStatus_.notifierIs( status );
    intfs_.clear();
@@ -226,7 +226,7 @@ void EgressEcnCounterControlSm::handlePortMapVersion() {
    VEK_TRACE( trace, 4, "handlePortMapVersion" );
    for( auto const & [ name, slot ] : koraStatus_->slotInfo() ) {
       if( slot.slotType != Hardware::Kora::linecardSlot
-         || !shouldHandleCardRemoval( koraStatus_.get(), ecnCounterStatus_, slot ) )
+         || !shouldHandleCardRemoval( koraStatus_, ecnCounterStatus_, slot ) )
          continue;
       slices_.erase( name );
       doCleanEcnCounters( name );

@@ -131,7 +131,7 @@ void SflowAccelCounterControlSm::handleIntf( IntfId const & intfId ) {
       return;
    }
    FapId const fap = fapIdFromIntf( intfId );
-   LocalCoreId const core = fap.isNull() ? LocalCoreId::null() : PPMapping::eoamActiveCore( koraStatus_.get(), fap );
+   LocalCoreId const core = fap.isNull() ? LocalCoreId::null() : PPMapping::eoamActiveCore( koraStatus_, fap );
    if( core.isNull() ) {
       forgetIntf( intfId );
       return;
@@ -192,10 +192,10 @@ void SflowAccelCounterControlSm::handlePortMapVersion() {
    if( !lastReadTable_ || !koraStatus_->portMapValid() )
       return;
    for( auto const & entry : lastReadTable_->entry() )
-      if( hasLeft( *koraStatus_.get(), entry.key.fap ) )
+      if( hasLeft( *koraStatus_, entry.key.fap ) )
          lastReadTable_->entryDel( entry.key );
    for( Datagrams const & its : datagrams_ )
-      if( hasLeft( *koraStatus_.get(), its.sent.key.fapId ) )
+      if( hasLeft( *koraStatus_, its.sent.key.fapId ) )
          datagrams_.del( its.sent.key );
    forgetIntfs();
    for( auto const & [ intfId, counterIdx ] : sflowAccelPPMapping_->counterIdx() )

@@ -146,7 +146,7 @@ void EgressTunnelCounterControlSm::handleClearCountersOnPolicyRequest( PolicyKey
    VEK_TRACE( trace, 1, "handleClearCountersOnPolicyRequest policyKey: ", policyKey );
    if( !policyClearConfig_->policyClearRequestHas( policyKey ) )
       return;
-   for( TunnelId const tunnelId : tunnelIdsForPolicy( policyKey, policyKeyToIdMap_.get(), policySelectionInput_ ) )
+   for( TunnelId const tunnelId : tunnelIdsForPolicy( policyKey, policyKeyToIdMap_, policySelectionInput_ ) )
       tunnelCounters_.clearCounterEntry( tunnelId.value() );
    policyCounters_.clearCounterEntry( policyKey );
 }

@@ -91,7 +91,7 @@ TEST_F( MountTest, onlyWhoIsToldOfChangesKeepsTheKeys ) {
    EXPECT_EQ( read->entry( 5 ).count, 1 );
    EXPECT_LT( heap() - before, entries );
 
-   EXPECT_EQ( mounted( VekPlinx::notified ), read.get() );
+   EXPECT_EQ( mounted( VekPlinx::notified ), read );
    others.is( { 5, 2 } );
    usleep( 100000 );
    while( Vek::activityManager().runOnce() )

@@ -289,7 +289,7 @@ struct CmdRingTest : SchanTest {
       auto const pairs = cmdRingConfigStatusPairsFactory( "pairs" );
       for( auto const & ring : { first, second } ) {
          pairs->configEnq( ring->config );
-         pairs->statusIs( ring->config, ring->status.get() );
+         pairs->statusIs( ring->config, ring->status );
       }
       auto const clock = Vek::activityManager().clock();
       sm = make<CmdRingSm>(

@@ -320,7 +320,7 @@ class Storm {
       Machine( Storm & storm, Ptr<Subject> const & subject ) : storm( storm ) { watch( subject ); }
 
       void watch( Ptr<Subject> const & subject ) {
-         if( subject == input.get() )
+         if( subject == input )
             return;
          storm.watches_.erase( number );
          if( subject )
@@ -357,7 +357,7 @@ class Storm {
    Subject const * watched( U32 watch ) const {
       for( auto const & machine : machines_ )
          if( machine && machine->number == watch )
-            return machine->input.get().get();
+            return machine->input.get();
       return nullptr;
    }
 
