@@ -22,9 +22,8 @@ Log::Header & headerOf( Plinx::Mapping const & mapping ) {
    return *reinterpret_cast<Log::Header *>( mapping.data() );
 }
 
-Log::Segment & segmentOf( Plinx::Mapping const & mapping, U64 index ) {
-   std::byte * const first = mapping.data() + sizeof( Log::Header );
-   return *reinterpret_cast<Log::Segment *>( first + index * headerOf( mapping ).segmentSize );
+Log::Segment & segmentOf( Plinx::Mapping const & mapping, U64 index, U64 segmentSize ) {
+   return *reinterpret_cast<Log::Segment *>( mapping.data() + sizeof( Log::Header ) + index * segmentSize );
 }
 
 // Takes values off the front of a record, and never more than there is.
@@ -102,25 +101,24 @@ Vek::String pathOf( Vek::String const & file ) {
 
 } // namespace
 
-Log::Log( Plinx::Mapping mapping, U64 segmentSize ) : mapping_( std::move( mapping ) ) {
-   headerOf( mapping_ ) = { Header::expected, 0, segmentSize };
+Log::Log( Plinx::Mapping mapping, U64 segmentSize ) : mapping_( std::move( mapping ) ), segmentSize_( segmentSize ) {
    nextSegment( 0 );
 }
 
 bool Log::nextSegment( U64 recordSize ) {
-   Header & header = headerOf( mapping_ );
-   if( recordSize > header.segmentSize - sizeof( Segment ) )
+   if( recordSize > segmentSize_ - sizeof( Segment ) )
       return false;
+   F64 cyclesPerSecond;
    do // there is none in the first millisecond of a process
-      header.cyclesPerSecond = Vek::System::cyclesPerSecond();
-   while( !header.cyclesPerSecond );
-   U64 const number = segment_ ? segment_->number + 1 : 1;
-   segment_ = &segmentOf( mapping_, number % segments );
+      cyclesPerSecond = Vek::System::cyclesPerSecond();
+   while( !cyclesPerSecond );
+   headerOf( mapping_ ) = { Header::expected, cyclesPerSecond, segmentSize_ };
+   segment_ = &segmentOf( mapping_, ++number_ % segments, segmentSize_ );
    segment_->number = 0;
    segment_->used = 0;
-   segment_->number = number;
+   segment_->number = number_;
    next_ = reinterpret_cast<std::byte *>( segment_ + 1 );
-   end_ = reinterpret_cast<std::byte *>( segment_ ) + header.segmentSize;
+   end_ = reinterpret_cast<std::byte *>( segment_ ) + segmentSize_;
    return true;
 }
 
@@ -154,7 +152,7 @@ std::vector<Vek::String> read( Vek::String const & path ) {
       return lines;
    std::map<U64, Vek::String> copies;
    for( U64 index = 0; index < Log::segments; ++index ) {
-      Log::Segment const & segment = segmentOf( mapping, index );
+      Log::Segment const & segment = segmentOf( mapping, index, header.segmentSize );
       U64 const number = segment.number;
       U64 const used = std::min<U64>( segment.used, header.segmentSize - sizeof segment );
       Vek::String copy( reinterpret_cast<char const *>( &segment + 1 ), used );

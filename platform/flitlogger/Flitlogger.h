@@ -103,7 +103,7 @@ class Log {
       ( putPiece( to, pieces ), ... );
       next_ = to;
       segment_->used.store(
-         segment_->used.load( std::memory_order_relaxed ) + record.size, std::memory_order_release );
+         static_cast<U64>( next_ - reinterpret_cast<std::byte *>( segment_ + 1 ) ), std::memory_order_release );
    }
 
    template<class T>
@@ -160,8 +160,11 @@ class Log {
 
    bool nextSegment( U64 recordSize ); // false: no segment can hold it
 
+   // Of what others might write to the file, nothing is read back.
    Plinx::Mapping const mapping_;
-   Segment * segment_ = nullptr; // the one being written
+   U64 const segmentSize_;
+   U64 number_ = 0; // of the segment being written
+   Segment * segment_ = nullptr;
    std::byte * next_ = nullptr;
    std::byte * end_ = nullptr;
 };

@@ -89,6 +89,14 @@ TEST_F( FastTrace, keepsTheLatest ) {
       ASSERT_EQ( std::stoul( lines.back() ), --number );
 }
 
+TEST_F( FastTrace, survivesWhoeverScribblesOverItsFile ) {
+   Plinx::Mapping const file = Mem::mapFile( path(), 0 );
+   std::memset( file.data(), 0xff, file.size() );
+   for( U32 number = 0; number < 100'000; ++number )
+      FLIT( Flitlogger::defaultFlitloggerHandle, number );
+   EXPECT_EQ( texts().back(), "99999" );
+}
+
 TEST_F( FastTrace, timesBlocks ) {
    {
       Flitlogger::BlockTimer const timer( Flitlogger::defaultFlitloggerHandle, "handleTimer" );
