@@ -4,6 +4,7 @@
 #include "vek/Trace.h"
 
 #include <cstddef>
+#include <map>
 #include <span>
 #include <sys/file.h>
 
@@ -112,6 +113,11 @@ class Memory {
    Opened const & memory_;
 };
 
+std::map<void *, Plinx::Mapping> & mappedChunks() {
+   static auto & mapped = *new std::map<void *, Plinx::Mapping>; // some are unmapped after everything else
+   return mapped;
+}
+
 } // namespace
 
 U32 dmamem_alloc_func( char const * name, U32 size, char const * owner, int ) {
@@ -156,12 +162,14 @@ void * dmamem_map( char const * name, int, int, int ) {
    Chunk const * const chunk = memory.find( name );
    if( !chunk )
       return nullptr;
-   void * const data =
-      mmap( nullptr, chunk->size, PROT_READ | PROT_WRITE, MAP_SHARED, memory.file(), chunk->physical );
-   return data == MAP_FAILED ? nullptr : data;
+   Plinx::Mapping mapping( memory.file(), chunk->size, PROT_READ | PROT_WRITE, chunk->physical );
+   void * const data = mapping.data();
+   if( data )
+      mappedChunks()[ data ] = std::move( mapping );
+   return data;
 }
 
-void dmamem_unmap( char const *, void * data, U32 size ) { munmap( data, size ); }
+void dmamem_unmap( char const *, void * data, U32 ) { mappedChunks().erase( data ); }
 
 void * dmamem_ptr( U32 physical ) {
    static std::pair<std::byte const *, Chunk const *> last; // a chip comes for each record that it writes

@@ -15,8 +15,8 @@ namespace Plinx {
 template<class K, class R>
 class Map : public Storage {
  public:
-   // Grows beyond `capacity`, which is a hint. False: there is no such file for now, and the table is private until what
-   // is written finds room.
+   // Grows beyond `capacity`, which is a hint. False: there is no such file for now, and the table is private until there
+   // is room.
    bool writerIs( Vek::String const & path, U32 capacity ) {
       constexpr U32 most = 1 << 16; // beyond that it takes room once it holds so much
       reader_.reset();
@@ -32,11 +32,10 @@ class Map : public Storage {
          table_ = {};
       if( !table_ && mapping_ && header( mapping_ )->format )
          tell( "Starts afresh: ", path_ );
-      isPrivate_ = !table_;
       used_ = table_ ? table_->used.load() : 0;
       if( !moveTo( std::max( std::min( capacity, most ), table_.capacity() ), 0 ) )
          tidy( 0 );
-      return !isPrivate_;
+      return !Mem::isPrivate( mapping_ );
    }
 
    // Who asks for changes() keeps a copy of each key.
@@ -64,7 +63,6 @@ class Map : public Storage {
    }
 
    void is( R const & record ) { // inserts or replaces
-      shareIfPrivate();
       U32 slot = slotOf( table_.keyOf( record ) );
       if( slot != table_.none ) {
          write( slot, record, [] {} );
@@ -125,7 +123,6 @@ class Map : public Storage {
       U64 const slot = static_cast<U64>( record - table_.record( 0 ) );
       VEK_ASSERT( slot < used_ );
       end( static_cast<U32>( slot ), table_.present );
-      shareIfPrivate();
    }
 
    U32 size() const {
@@ -134,15 +131,8 @@ class Map : public Storage {
       return table_ ? table_->count.load() : 0;
    }
 
-   // A table opened for reading notices by this alone, when all that it is asked for is found at once, that its file was
-   // removed and begun anew.
-   void lookAgain() {
-      guarded( [ this ] {
-         if( reader_ )
-            reader_->lookAgain();
-         return true;
-      } );
-   }
+   // Another one when it has begun afresh, since its file was damaged or removed. 0: there was none yet.
+   U64 birth() const { return reader_ ? reader_->birth() : table_ ? table_->birth : 0; }
 
    // Of a table opened for reading: the keys added, changed or removed since then or since the last call, each at
    // least once.
@@ -287,7 +277,7 @@ class Map : public Storage {
       if( isPrivate ) {
          if( !path_.empty() )
             tell( table_ ? "No room to move: " : "No room, kept private: ", path_ );
-         if( table_ && ( !isPrivate_ || capacity == table_.capacity() ) )
+         if( table_ && !Mem::isPrivate( mapping_ ) )
             return false;
          mapping = Mapping( -1, table_.bytes( capacity ), PROT_READ | PROT_WRITE );
          if( !mapping )
@@ -311,16 +301,11 @@ class Map : public Storage {
       }
       tidy( halfWritten );
       if( !isPrivate )
-         replace( path_ );
-      isPrivate_ = isPrivate;
+         Mem::replace( path_ );
+      else if( !path_.empty() )
+         Mem::replaceLater( path_, mapping );
       mapping_ = std::move( mapping );
       return true;
-   }
-
-   // A private table that should have a file gets it once there is room.
-   void shareIfPrivate() {
-      if( isPrivate_ && !path_.empty() && isTimeToTry() ) [[unlikely]]
-         moveTo( table_.capacity(), table_.present );
    }
 
    // Makes the index anew. Records in the middle of a change stay as they are if `halfWritten` is `present`, else as
@@ -340,6 +325,11 @@ class Map : public Storage {
             if( undone )
                std::memcpy( static_cast<void *>( table_.record( slot ) ), table_.savedRecord(), sizeof( R ) );
             state = settled( state, undone ? table_.present : halfWritten );
+            table_.state( slot ).store( state, std::memory_order_release );
+         }
+         // A key that stands twice would be counted in one of them and shown from the other.
+         if( state & table_.present && table_.find( table_.keyOf( *table_.record( slot ) ) ) != table_.none ) {
+            state = settled( state, 0 );
             table_.state( slot ).store( state, std::memory_order_release );
          }
          if( state & table_.present )
@@ -427,7 +417,6 @@ class Map : public Storage {
    Table<K, R> table_;
    U32 used_ = 0; // slots; what the header says is for readers
    std::vector<U32> free_;
-   bool isPrivate_ = true;
    mutable bool complete_ = true;
 };
 

@@ -1,13 +1,13 @@
 #include "plinx/Mem.h"
 
+#include "vek/Loop.h"
 #include "vek/Trace.h"
 
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
-#include <optional>
-#include <sstream>
+#include <map>
 #include <sys/file.h>
 #include <sys/statvfs.h>
 
@@ -31,9 +31,13 @@ Vek::String & rootFolder() {
    return folder;
 }
 
+Vek::Trace trace( "Mem" );
+
 Vek::LogHandle const full( "SHARED_MEMORY_FULL", Vek::logError, "No room is left for shared memory below %s",
    "The memory file system is full. Some counters are not shown, or lost when their agent restarts.",
    "Remove files that take room there, then restart the agent.", 3600, 1, 0 );
+
+[[maybe_unused]] auto const platformsTime = Plinx::hundredths = Vek::System::hundredths;
 
 // ---- Descriptors ----
 
@@ -55,82 +59,85 @@ void closeFile( int file ) {
       spare = open( "/dev/null", O_RDONLY | O_CLOEXEC );
 }
 
-// ---- Pages that aren't there ----
+// ---- What is mapped ----
 
-struct MappedFile {
-   std::byte * begin; // where its first byte lies
+struct Memory {
+   U64 size;
    bool isWritten;
+   Vek::String path{};            // of a file that is written
+   ino_t file = 0;                // 0: there is none yet, for lack of room
+   std::vector<bool> isWaiting{}; // for room there: each page
 };
 
-std::optional<MappedFile> sharedFileAt( std::byte const * address ) {
-   Vek::String maps;
-   int const file = openFile( "/proc/self/maps", O_RDONLY );
-   char part[ 4096 ];
-   for( ssize_t size; file >= 0 && ( size = read( file, part, sizeof part ) ) > 0; )
-      maps.append( part, static_cast<std::size_t>( size ) );
-   closeFile( file );
-   std::istringstream lines( maps );
-   for( Vek::String line; std::getline( lines, line ); ) {
-      U64 begin, end, offset;
-      char access[ 5 ];
-      int path = 0;
-      if( std::sscanf( line.c_str(), "%lx-%lx %4s %lx %*s %*s %n", &begin, &end, access, &offset, &path ) == 4
-         && reinterpret_cast<U64>( address ) - begin < end - begin )
-         return line.compare( static_cast<std::size_t>( path ), root().size(), root() ) == 0
-            ? std::optional( MappedFile{ reinterpret_cast<std::byte *>( begin - offset ), access[ 1 ] == 'w' } )
-            : std::nullopt;
+auto & mapped = *new std::map<std::byte *, Memory>; // some of it ends after everything else
+std::atomic_flag isLocked;
+std::atomic<bool> isAnyWaiting, isFull;
+
+// Other threads may map and read, too. Nobody holds it over an access that could fault, so the handler may take it.
+class Lock {
+ public:
+   Lock() {
+      while( isLocked.test_and_set( std::memory_order_acquire ) )
+         sched_yield();
    }
-   return std::nullopt;
+
+   ~Lock() { isLocked.clear( std::memory_order_release ); }
+
+   Lock( Lock const & ) = delete;
+};
+
+void handleMapping( Plinx::Mapping const & its, int protection ) {
+   Lock const lock;
+   if( protection == PROT_NONE )
+      mapped.erase( its.data() );
+   else
+      mapped.insert_or_assign( its.data(), Memory{ its.size(), bool( protection & PROT_WRITE ) } );
 }
+
+U64 pagesOf( U64 size ) { return ( size + Plinx::Mapping::pageSize() - 1 ) / Plinx::Mapping::pageSize(); }
+
+// ---- Pages that aren't there ----
 
 bool isReplaced( std::byte * page ) { // by an empty one of our own
    int const flags = MAP_PRIVATE | MAP_ANONYMOUS | MAP_FIXED;
    return mmap( page, Plinx::Mapping::pageSize(), PROT_READ | PROT_WRITE, flags, -1, 0 ) == page;
 }
 
+bool isMended( std::byte * address ) {
+   Lock const lock;
+   auto its = mapped.upper_bound( address );
+   if( its == mapped.begin() )
+      return false;
+   auto & [ begin, memory ] = *--its;
+   U64 const page = static_cast<U64>( address - begin ) / Plinx::Mapping::pageSize();
+   if( page >= pagesOf( memory.size ) || !isReplaced( begin + page * Plinx::Mapping::pageSize() ) )
+      return false;
+   if( page < memory.isWaiting.size() )
+      memory.isWaiting[ page ] = isAnyWaiting = isFull = true;
+   else if( !memory.isWritten && isReplaced( begin ) )
+      reinterpret_cast<Plinx::FileHeader *>( begin )->replaced = ~0U;
+   return true;
+}
+
 struct sigaction formerHandler;
 
 // The first write to a page of a file raises a bus error if there is no room for it. The writer gets a page of its own
-// instead. Who reads a file that was cut off gets one, too, and is told to look for another file. Both are in the midst
-// of a plain access, so all that is called here is at rest.
+// instead. Who reads a file that was cut off gets one, too, and is told to look for another file. Both may be in the midst
+// of anything, so all that is called here is safe in a signal handler.
 void handleFault( int, siginfo_t * info, void * ) {
    int const error = errno;
-   auto * const address = static_cast<std::byte *>( info->si_addr );
-   auto const file = sharedFileAt( address );
-   bool const isMended =
-      file && isReplaced( address - reinterpret_cast<U64>( address ) % Plinx::Mapping::pageSize() );
-   if( !isMended )
+   if( !isMended( static_cast<std::byte *>( info->si_addr ) ) )
       sigaction( SIGBUS, &formerHandler, nullptr ); // and it happens again
-   else if( file->isWritten )
-      Vek::log( full, root() );
-   else if( isReplaced( file->begin ) )
-      reinterpret_cast<Plinx::FileHeader *>( file->begin )->replaced = ~0U;
    errno = error;
-}
-
-} // namespace
-
-void guard() {
-   [[maybe_unused]] static bool const guarded = [] {
-      struct sigaction handler = {};
-      handler.sa_sigaction = handleFault;
-      handler.sa_flags = SA_SIGINFO;
-      return sigaction( SIGBUS, &handler, &formerHandler ) == 0;
-   }();
 }
 
 // ---- Files ----
 
-namespace {
-
 bool reserve( int file, U64 size ) {
-   // Looked at first: to try would take all that is left, and others write meanwhile.
+   // Looked at first: to try would take all that is left, and others write meanwhile. Some file systems have no size.
    struct statvfs memory;
-   if( fstatvfs( file, &memory ) == 0 && memory.f_bavail * memory.f_frsize < size ) {
-      Vek::log( full, root() );
-      return false;
-   }
-   int const error = posix_fallocate( file, 0, static_cast<off_t>( size ) );
+   bool const fits = fstatvfs( file, &memory ) != 0 || !memory.f_blocks || memory.f_bavail * memory.f_frsize >= size;
+   int const error = fits ? posix_fallocate( file, 0, static_cast<off_t>( size ) ) : ENOSPC;
    if( error == ENOSPC )
       Vek::log( full, root() );
    return !error;
@@ -147,6 +154,7 @@ bool extend( int file, U64 size ) {
 }
 
 Plinx::Mapping map( Vek::String const & path, U64 size, int flags, bool ( *provide )( int file, U64 size ) ) {
+   guard();
    std::error_code ignored; // the file cannot be opened then
    std::filesystem::create_directories( std::filesystem::path( path ).parent_path(), ignored );
    Plinx::Mapping mapping;
@@ -155,17 +163,106 @@ Plinx::Mapping map( Vek::String const & path, U64 size, int flags, bool ( *provi
    if( file >= 0 && provide( file, size ) && fstat( file, &status ) == 0 )
       mapping = Plinx::Mapping( file, static_cast<U64>( status.st_size ), PROT_READ | PROT_WRITE );
    closeFile( file );
-   guard();
+   if( mapping ) {
+      Lock const lock;
+      Memory & its = mapped.at( mapping.data() );
+      its.path = path;
+      its.file = status.st_ino;
+      its.isWaiting.resize( pagesOf( mapping.size() ) );
+   }
    return mapping;
 }
 
+// ---- What waits for room ----
+
+// False: some of it goes on waiting.
+bool hasRoom( std::byte * begin, Memory & its ) {
+   bool const isNew = !its.file;
+   Vek::String const path = isNew ? its.path + ".new" : its.path;
+   if( isNew )
+      unlink( path.c_str() );
+   int const file = openFile( path.c_str(), isNew ? O_RDWR | O_CREAT : O_RDWR );
+   struct stat status;
+   bool fits =
+      file >= 0 && fstat( file, &status ) == 0 && ( isNew ? reserve( file, its.size ) : status.st_ino == its.file );
+   for( U64 page = 0, at = 0; fits && at < its.size; ++page, at += Plinx::Mapping::pageSize() ) {
+      if( !its.isWaiting[ page ] )
+         continue;
+      U64 const size = std::min( Plinx::Mapping::pageSize(), its.size - at );
+      auto const offset = static_cast<off_t>( at );
+      fits = pwrite( file, begin + at, size, offset ) == static_cast<ssize_t>( size )
+         && mmap( begin + at, size, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_FIXED | MAP_NORESERVE, file, offset )
+            != MAP_FAILED;
+      its.isWaiting[ page ] = !fits;
+   }
+   closeFile( file );
+   if( isNew && fits ) {
+      its.file = status.st_ino;
+      replace( its.path );
+   } else if( isNew )
+      its.isWaiting.assign( its.isWaiting.size(), true );
+   return fits;
+}
+
+class Waiting {
+ public:
+   void soon() { // whatever the clock has done since then
+      timer_.timeMinIs( std::min( timer_.timeMin(), Vek::System::currentTime() + 1 ) );
+   }
+
+ private:
+   void handleTimer() {
+      if( isFull.exchange( false ) )
+         Vek::log( full, root() );
+      if( isAnyWaiting.exchange( false ) ) {
+         std::vector<std::byte *> places;
+         {
+            Lock const lock;
+            for( auto const & [ begin, its ] : mapped )
+               if( std::ranges::find( its.isWaiting, true ) != its.isWaiting.end() )
+                  places.push_back( begin );
+         }
+         for( std::byte * const begin : places )
+            if( !hasRoom( begin, mapped.at( begin ) ) )
+               isAnyWaiting = true;
+      }
+      soon();
+   }
+
+   Vek::Timer timer_{ Vek::activityManager().clock(), this, &Waiting::handleTimer };
+};
+
 } // namespace
+
+void guard() {
+   static Waiting & waiting = *new Waiting;
+   waiting.soon();
+   [[maybe_unused]] static bool const guarded = [] {
+      Plinx::Mapping::listener = handleMapping;
+      struct sigaction handler = {};
+      handler.sa_sigaction = handleFault;
+      handler.sa_flags = SA_SIGINFO;
+      return sigaction( SIGBUS, &handler, &formerHandler ) == 0;
+   }();
+}
 
 Vek::String const & root() { return rootFolder(); }
 
 void rootIs( Vek::String const & folder ) { rootFolder() = folder; }
 
 Plinx::Mapping mapFile( Vek::String const & path, U64 size ) { return map( path, size, 0, extend ); }
+
+Plinx::Mapping mapLonger( Plinx::Mapping const & former, Vek::String const & path, U64 size ) {
+   Plinx::Mapping mapping = mapFile( path, size );
+   std::vector<bool> waiting;
+   if( Lock const lock; mapping && mapped.contains( former.data() ) )
+      waiting = mapped.at( former.data() ).isWaiting;
+   for( U64 page = 0; page != waiting.size(); ++page )
+      if( U64 const at = page * Plinx::Mapping::pageSize(); waiting[ page ] )
+         std::memcpy(
+            mapping.data() + at, former.data() + at, std::min( Plinx::Mapping::pageSize(), former.size() - at ) );
+   return mapping;
+}
 
 Plinx::Mapping mapNewFile( Vek::String const & path, U64 size ) {
    unlink( path.c_str() );
@@ -175,14 +272,37 @@ Plinx::Mapping mapNewFile( Vek::String const & path, U64 size ) {
    return mapping;
 }
 
+void replace( Vek::String const & path ) {
+   // Marked first: were it the other way round, a death in between would leave readers with the old file for good.
+   if( Plinx::Mapping const old = mapFile( path, Plinx::headerSize ) )
+      ++reinterpret_cast<Plinx::FileHeader *>( old.data() )->replaced;
+   if( std::rename( ( path + ".new" ).c_str(), path.c_str() ) != 0 )
+      VEK_TRACE( trace, 0, "Cannot be replaced: ", path );
+}
+
+void replaceLater( Vek::String const & path, Plinx::Mapping const & mapping ) {
+   Lock const lock;
+   mapped.insert_or_assign(
+      mapping.data(), Memory{ mapping.size(), true, path, 0, std::vector<bool>( pagesOf( mapping.size() ), true ) } );
+   isAnyWaiting = true;
+}
+
+bool isPrivate( Plinx::Mapping const & mapping ) {
+   Lock const lock;
+   auto const its = mapped.find( mapping.data() );
+   return its == mapped.end() || !its->second.file;
+}
+
 void zero( std::byte * data, U64 size ) {
-   U64 const page = static_cast<U64>( sysconf( _SC_PAGESIZE ) );
+   U64 const page = Plinx::Mapping::pageSize();
    U64 const before = std::min( size, -reinterpret_cast<U64>( data ) % page );
-   U64 const pages = ( size - before ) / page * page;
-   bool const dropped = pages && madvise( data + before, pages, MADV_REMOVE ) == 0;
-   std::memset( data, 0, dropped ? before : size );
-   if( dropped )
-      std::memset( data + before + pages, 0, size - before - pages );
+   U64 const end = before + ( size - before ) / page * page;
+   std::memset( data, 0, before );
+   if( end != before && madvise( data + before, end - before, MADV_REMOVE ) != 0 )
+      for( U64 at = before; at != end; at += page ) // some of them wait for room
+         if( madvise( data + at, page, MADV_REMOVE ) != 0 )
+            std::memset( data + at, 0, page );
+   std::memset( data + end, 0, size - end );
 }
 
 Shared::Shared( Vek::String const & directory, Vek::String const & file, bool, int, bool, bool )
@@ -202,6 +322,14 @@ std::vector<std::pair<U64, U64>> Shared::written( U64 begin, U64 end ) const {
    int const file = open( path_.c_str(), O_RDONLY | O_CLOEXEC );
    if( file < 0 )
       return { { begin, end } };
+   {
+      Lock const lock;
+      U64 const page = Plinx::Mapping::pageSize();
+      if( auto const its = mapped.find( mapping_.data() ); its != mapped.end() )
+         for( U64 at = begin / page; at < std::min( pagesOf( end ), its->second.isWaiting.size() ); ++at )
+            if( its->second.isWaiting[ at ] )
+               parts.emplace_back( std::max( begin, at * page ), std::min( end, ( at + 1 ) * page ) );
+   }
    while( begin < end ) {
       off_t const data = lseek( file, static_cast<off_t>( begin ), SEEK_DATA );
       off_t const hole = data < 0 ? data : lseek( file, data, SEEK_HOLE );

@@ -5,7 +5,8 @@
 // A file keeps its contents until it is removed, whoever dies. It never shrinks, so a mapping stays good.
 //
 // Large files take room only where they hold something. When there is none left, what is written to such a place stays
-// with the process: it reads it back, nobody else sees it, and operators are told.
+// with the process: it reads it back, nobody else sees it, and operators are told. New files that need all their room at
+// once may be private memory until then. For both, the process's loop looks once a second whether there is room by now.
 
 #include "plinx/Reader.h"
 #include "vek/Types.h"
@@ -18,11 +19,22 @@ void rootIs( Vek::String const & folder ); // for tests, before anything is open
 // Opens or makes a file and its folders and maps it for writing, with at least `size` bytes; new ones are 0.
 Plinx::Mapping mapFile( Vek::String const & path, U64 size );
 
+// The same, longer than its former mapping, from which it takes what waits for room.
+Plinx::Mapping mapLonger( Plinx::Mapping const & former, Vek::String const & path, U64 size );
+
 // The same with a new file of that name, which has all its room from the start. Who has the former one open keeps it.
 Plinx::Mapping mapNewFile( Vek::String const & path, U64 size );
 
-// From now on, and from the first file that is mapped here, this process outlives files that are cut off while it reads
-// them.
+// Gives the file `path` + ".new", complete by now, the name and the readers of the one that has the path.
+void replace( Vek::String const & path );
+
+// Makes such a file of private memory and does the same, once there is room.
+void replaceLater( Vek::String const & path, Plinx::Mapping const & mapping );
+
+bool isPrivate( Plinx::Mapping const & mapping ); // it has no file, or none yet
+
+// From the first file that is mapped here, or from now on, this process outlives files that are cut off while it reads
+// them. Those that were opened before don't count.
 void guard();
 
 // Zeroes writable shared memory and gives its pages back.
@@ -39,7 +51,7 @@ class Shared {
    void detach();
    void removeFile();
 
-   // The parts of a range that have ever been written, in order, each from a first byte to its end.
+   // The parts of a range that have ever been written, each from a first byte to its end.
    std::vector<std::pair<U64, U64>> written( U64 begin, U64 end ) const;
 
  private:

@@ -8,7 +8,6 @@ namespace VekSharedMem {
 
 namespace {
 constexpr Vek::Seconds changesPeriod = 0.05;
-constexpr Vek::Seconds filesPeriod = 1;
 } // namespace
 
 void EntityManager::doMount( Vek::String const & path, Vek::Type const & type, MountInfo const & info ) {
@@ -31,8 +30,6 @@ void EntityManager::doMount( Vek::String const & path, Vek::Type const & type, M
    table.type = attached ? std::min( table.type, info.type() ) : info.type();
    if( table.type == VekPlinx::notified )
       changes_.timeMinIs( 0 );
-   if( table.type != VekPlinx::writer )
-      files_.timeMinIs( 0 );
    for( VekPlinx::Collection * const collection : table.collections ) {
       Vek::String const file = path + '/' + collection->name();
       if( becomesWritable || ( !attached && writes ) )
@@ -69,16 +66,6 @@ void EntityManager::handleTimer() {
       for( VekPlinx::Collection * const collection : table.collections )
          collection->tellChanges();
       changes_.timeMinIs( Vek::System::currentTime() + changesPeriod );
-   }
-}
-
-void EntityManager::handleFilesTimer() {
-   for( auto const & [ path, table ] : tables_ ) {
-      if( table.type == VekPlinx::writer || !table.mounted )
-         continue;
-      for( VekPlinx::Collection * const collection : table.collections )
-         collection->lookAgain();
-      files_.timeMinIs( Vek::System::currentTime() + filesPeriod );
    }
 }
 

@@ -74,11 +74,9 @@ class EntityManager : public Vek::Entity {
    };
 
    void handleTimer();
-   void handleFilesTimer();
 
    std::map<Vek::String, Table> tables_;
    Vek::Timer changes_{ Vek::activityManager().clock(), this, &EntityManager::handleTimer };
-   Vek::Timer files_{ Vek::activityManager().clock(), this, &EntityManager::handleFilesTimer };
 };
 
 // The one that belongs to a state database.

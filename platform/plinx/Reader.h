@@ -86,7 +86,8 @@ class Text {
       std::string_view( text ).copy( text_.data(), size - 1 );
    }
 
-   std::string_view view() const { return text_.data(); }
+   // Others may have written anything.
+   std::string_view view() const { return { text_.data(), strnlen( text_.data(), size ) }; }
 
    auto operator<=>( Text const & ) const = default;
 
@@ -131,10 +132,12 @@ class Mapping {
    Mapping( int file, std::size_t size, int protection, off_t offset = 0 ) { // file -1: private memory
       int const flags = ( file < 0 ? MAP_PRIVATE | MAP_ANONYMOUS : MAP_SHARED ) | MAP_NORESERVE;
       void * const data = mmap( nullptr, size, protection, flags, file, offset );
-      if( data != MAP_FAILED ) {
-         data_ = static_cast<std::byte *>( data );
-         size_ = size;
-      }
+      if( data == MAP_FAILED )
+         return;
+      data_ = static_cast<std::byte *>( data );
+      size_ = size;
+      if( file >= 0 && listener )
+         listener( *this, protection );
    }
 
    explicit Mapping( std::string const & path ) { // the whole file, to read
@@ -165,9 +168,15 @@ class Mapping {
    }
 
    ~Mapping() {
+      if( data_ && listener )
+         listener( *this, PROT_NONE );
       if( data_ )
          munmap( data_, size_ );
    }
+
+   // Hears of each file that is mapped, with its protection, and of all memory before it is given back: PROT_NONE. That is
+   // for whoever outlives bus errors, like plinx/Mem.h.
+   [[gnu::visibility( "default" )]] static inline void ( *listener )( Mapping const &, int protection ) = nullptr;
 
    explicit operator bool() const { return data_; }
 
@@ -328,6 +337,13 @@ struct Hint {
    mutable U32 slot = ~0U;
 };
 
+// The time in hundredths of a second. Agents have their platform's, which simulations drive by hand.
+[[gnu::visibility( "default" )]] inline long ( *hundredths )() = [] {
+   timespec now;
+   clock_gettime( CLOCK_MONOTONIC_COARSE, &now );
+   return now.tv_sec * 100 + now.tv_nsec / 10'000'000;
+};
+
 // Somebody else's file, by its name.
 class FollowedFile {
  public:
@@ -339,25 +355,26 @@ class FollowedFile {
 
    FileHeader const * header() const { return reinterpret_cast<FileHeader const *>( mapping_.data() ); }
 
-   // Nobody has said that another one has its name now.
-   bool isCurrent() const { return mapping_ && header()->replaced.load( std::memory_order_acquire ) == replaced_; }
-
-   // What nobody says: it was removed and begun anew, or cut off. Costs a system call.
-   bool isLeft() const {
-      struct stat status;
-      return stat( path_.c_str(), &status ) == 0
-         && ( status.st_ino != file_ || static_cast<std::size_t>( status.st_size ) < size_ );
+   // Whether what is open is still the file of that name. Asked before every read. A writer that replaces a file says so in
+   // there. That one was removed and begun anew, or cut off, nobody says: it is looked up once in a hundredth of a second,
+   // or `surely`. So is one that isn't sound.
+   bool isCurrent( bool surely = false ) {
+      if( long const now = hundredths(); now != looked_ || surely ) [[unlikely]]
+         look( now );
+      return isCurrent_ && header()->replaced.load( std::memory_order_acquire ) == replaced_;
    }
 
-   bool isTime() { // to look for that: once in a hundredth of a second
-      timespec now;
-      clock_gettime( CLOCK_MONOTONIC_COARSE, &now );
-      return std::exchange( looked_, now.tv_nsec / 10'000'000 ) != now.tv_nsec / 10'000'000;
-   }
+   long looked() const { return looked_; } // when
+
+   bool isSound() const { return isSound_; }
+
+   void soundIs( bool sound ) { isSound_ = sound; }
 
    // False: it was cut off, or can't be opened now. No mapping: there is none yet.
    bool openAgain() {
       auto const begin = std::chrono::steady_clock::now();
+      ino_t const formerFile = file_;
+      U32 const formerReplaced = replaced_;
       for( ;; sched_yield() ) {
          struct stat status;
          errno = 0;
@@ -369,8 +386,9 @@ class FollowedFile {
          bool const isSame = status.st_ino == file_;
          if( mapping_ && !isSame && ( isNone || !mapping || !headerOf( mapping )->format ) ) {
             replaced_ = header()->replaced; // it was removed, and at most its place is kept: it is read on
-            return true;
+            return isCurrent_ = true;
          }
+         isCurrent_ = false;
          if( !isNone && ( !isOpen || ( isSame && size < size_ ) ) ) {
             mapping_ = {};
             return false;
@@ -378,9 +396,12 @@ class FollowedFile {
          mapping_ = std::move( mapping );
          file_ = status.st_ino;
          size_ = size;
+         isCurrent_ = bool( mapping_ );
          replaced_ = mapping_ ? header()->replaced.load( std::memory_order_acquire ) : 0;
          if( !replaced_ || std::chrono::steady_clock::now() - begin > moment )
             return true; // or its writer has died before the next file got the name
+         if( file_ == formerFile && replaced_ == formerReplaced )
+            return true; // and has been waited for
       }
    }
 
@@ -392,11 +413,22 @@ class FollowedFile {
       return reinterpret_cast<FileHeader const *>( mapping.data() );
    }
 
+   [[gnu::noinline]] void look( long now ) {
+      looked_ = now;
+      struct stat status;
+      if( !isSound_
+         || ( stat( path_.c_str(), &status ) == 0
+            && ( status.st_ino != file_ || static_cast<std::size_t>( status.st_size ) < size_ ) ) )
+         isCurrent_ = false;
+   }
+
    std::string path_;
    Mapping mapping_;
    ino_t file_ = 0; // and its size, as they were
    std::size_t size_ = 0;
    U32 replaced_ = 0;
+   bool isCurrent_ = false;
+   bool isSound_ = true;
    long looked_ = -1;
 };
 
@@ -437,15 +469,14 @@ class TableReader {
    // it meets every record that is there all the time, whatever else changes. One that goes and comes back meanwhile
    // may be met twice.
    bool next( U32 & slot, R & record ) {
-      if( !slot )
-         look();
       do {
-         follow();
+         look();
          for( ; slot < used(); ++slot )
             if( read( slot, record ) )
                return true;
-      } while( !file_.isCurrent() && file_.mapping() );
-      lookAgain(); // an end by damage is none
+      } while( file_.mapping() && !file_.isCurrent() );
+      if( file_.mapping() && !file_.isCurrent( true ) ) // an end by damage is none
+         openAgain();
       return false;
    }
 
@@ -498,11 +529,8 @@ class TableReader {
       return keys;
    }
 
-   // Follows a file that was removed and begun anew, or cut off. All but look-ups by right hints do so by themselves.
-   void lookAgain() {
-      if( damaged_ || file_.isLeft() )
-         openAgain();
-   }
+   // Of the table that was read last: another one when it has begun afresh since then. 0: there was none yet.
+   U64 birth() const { return table_ ? table_->birth : 0; }
 
  private:
    struct InSomeOrder { // of the keys' own, or else by their bytes
@@ -529,7 +557,7 @@ class TableReader {
             return true;
          std::atomic_thread_fence( std::memory_order_acquire );
          if( table_->links.load( std::memory_order_relaxed ) != links || !file_.isCurrent() )
-            follow();
+            look();
          else if( links & table_.incomplete )
             await( 0, links );
          else if( slot == table_.none || ( slot < table_.capacity() && isComing( slot ) ) )
@@ -540,27 +568,21 @@ class TableReader {
       return false;
    }
 
-   void follow() {
-      if( !file_.isCurrent() && ( !damaged_ || file_.mapping() ) )
-         openAgain();
-   }
-
    void look() {
-      follow();
-      if( file_.isTime() )
-         lookAgain();
-      if( damaged_ )
-         throw Ilvon::CorruptionDetectedException( "Damaged, or out of reach: " + file_.path() );
+      if( !file_.isCurrent() )
+         openAgain();
+      if( !file_.isSound() )
+         throw Ilvon::CorruptionDetectedException( "Damaged: " + file_.path() );
    }
 
    [[gnu::noinline]] void openAgain() {
       table_ = {};
       stuck_.clear();
-      damaged_ = true;
+      file_.soundIs( false );
       if( !file_.openAgain() )
          throw Ilvon::CorruptionDetectedException( "Cut off, or out of reach: " + file_.path() );
       table_ = Table<K, R>( file_.mapping(), file_.path() );
-      damaged_ = false;
+      file_.soundIs( true );
    }
 
    U32 used() const {
@@ -623,7 +645,7 @@ class TableReader {
          auto const begin = std::chrono::steady_clock::now();
          for( ; std::chrono::steady_clock::now() - begin < file_.moment; sched_yield() )
             if( !file_.isCurrent() )
-               return follow();
+               return look();
             else if( stateOf( place ) != state )
                return;
          stuck_.resize( table_.capacity() + 1 );
@@ -636,7 +658,6 @@ class TableReader {
    FollowedFile file_;
    Table<K, R> table_;
    std::vector<U32> stuck_; // states that didn't end, by place
-   bool damaged_ = false;
 
    U64 birth_ = 0;
    U32 changes_ = 0;
@@ -649,13 +670,10 @@ class ArrayReader {
  public:
    ArrayReader( std::string const & root, std::string const & path ) : file_( arrayPath( root, path ) ) {}
 
-   T operator[]( U32 index ) {
-      return ( ( index < size_ && file_.isCurrent() ) || follow( index ) ) && canRead( index ) ? data()[ index ]
-                                                                                               : T();
-   }
+   T operator[]( U32 index ) { return has( index ) && canRead( index ) ? data()[ index ] : T(); }
 
    U32 size() {
-      follow( ~0U );
+      has( ~0U );
       return size_;
    }
 
@@ -664,8 +682,8 @@ class ArrayReader {
 
    T const * data() const { return reinterpret_cast<T const *>( file_.mapping().data() + headerSize ); }
 
-   bool follow( U32 index ) {
-      if( !file_.isCurrent() || header()->size != size_ || ( file_.isTime() && file_.isLeft() ) ) {
+   bool has( U32 index ) {
+      if( !file_.isCurrent() || ( index >= size_ && header()->size != size_ ) ) [[unlikely]] {
          size_ = file_.openAgain() ? arraySize<T>( file_.mapping() ).value_or( 0 ) : 0;
          read_.assign( file_.mapping().size() / Mapping::pageSize() + 1, false );
       }
@@ -678,12 +696,15 @@ class ArrayReader {
          read_.assign( read_.size(), false );
       }
       std::size_t const offset = headerSize + std::size_t{ index } * sizeof( T );
-      auto known = read_[ offset / Mapping::pageSize() ];
-      return known || ( known = file_.mapping().canRead( offset ) );
+      std::pair const page( offset / Mapping::pageSize(), file_.looked() );
+      if( !read_[ page.first ] && page != missing_ && !( read_[ page.first ] = file_.mapping().canRead( offset ) ) )
+         missing_ = page;
+      return read_[ page.first ];
    }
 
    FollowedFile file_;
-   std::vector<bool> read_; // each page
+   std::vector<bool> read_;                        // each page
+   std::pair<std::size_t, long> missing_{ 0, -1 }; // the last one that wasn't, and when
    U32 emptied_ = 0;
    U32 size_ = 0;
 };

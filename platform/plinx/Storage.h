@@ -7,6 +7,7 @@
 //    however the last writer ended; opened for reading it follows the writer, who may come later.
 //  - A file that is damaged or of another layout gives way to an empty one, with a trace.
 //  - Who opens a file for writing takes it from its former writer.
+//  - What has no room in a file is private until there is some.
 
 #include "plinx/Mem.h"
 #include "vek/Trace.h"
@@ -19,22 +20,14 @@ class Storage {
    void doCorruptionDetected( Vek::String const & message ) const; // traces
 
  protected:
-   // Gives the new file, complete by now, the old one's name and readers.
-   static void replace( Vek::String const & path );
-
    static void tell( char const * problem, Vek::String const & path ); // traces
 
    static U64 newBirth();
-
-   bool isTimeToTry(); // for a file that couldn't be made: once a second
 
    bool room( U64 bytes ); // false: no more than before, with a trace
 
    Vek::String path_; // empty: private memory
    Mapping mapping_;
-
- private:
-   Vek::Seconds tried_ = 0;
 };
 
 // Numbers under U32 indexes. It grows where it is, and its pages take memory only once they hold something.
@@ -44,15 +37,11 @@ class Array : public Storage {
    bool writerIs( Vek::String const & path ) { // keeps size and contents; false: there can be no such file
       Vek::String const file = arrayPath( Mem::root(), path );
       Mapping mapping = Mem::mapFile( file, headerSize );
-      if( mapping && !arraySize<T>( mapping ) ) {
-         if( header( mapping )->format )
-            tell( "Starts afresh: ", file );
-         mapping = Mem::mapNewFile( file + ".new", headerSize );
-         if( mapping ) {
-            header( mapping )->format = ArrayHeader::expected;
-            header( mapping )->recordSize = sizeof( T );
-            replace( file );
-         }
+      if( mapping && header( mapping )->format && !arraySize<T>( mapping ) ) {
+         tell( "Starts afresh: ", file );
+         ++header( mapping )->replaced;
+         unlink( file.c_str() );
+         mapping = Mem::mapFile( file, headerSize );
       }
       cleanupAndDetach();
       if( !mapping ) {
@@ -62,6 +51,8 @@ class Array : public Storage {
       path_ = file;
       mapping_ = std::move( mapping );
       data_ = reinterpret_cast<T *>( mapping_.data() + headerSize );
+      header( mapping_ )->recordSize = sizeof( T );
+      header( mapping_ )->format = ArrayHeader::expected;
       size_ = *arraySize<T>( mapping_ );
       return true;
    }

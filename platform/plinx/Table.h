@@ -34,7 +34,6 @@ class Collection {
    virtual void readerIs( Vek::String const & path ) = 0;
    virtual void followChanges() {} // from now on: a copy of each key is kept for that
    virtual void tellChanges() {}   // that another process made since the last call
-   virtual void lookAgain() {}     // for a reader's file: whether it is still the one of its name
 
    static std::vector<Collection *> * beingMade; // takes the collections of an entity under construction
 
@@ -59,8 +58,6 @@ class MapCollection : public Collection, public Plinx::Map<K, R> {
       for( K const & key : this->changes() )
          tell_( key );
    }
-
-   void lookAgain() override { Plinx::Map<K, R>::lookAgain(); }
 
    void tell( K const & key ) const { tell_( key ); }
 

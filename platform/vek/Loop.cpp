@@ -43,6 +43,14 @@ Seconds const firstTime = clockTime( CLOCK_MONOTONIC );
 
 Seconds System::currentTime() { return handTime ? handTime : clockTime( CLOCK_MONOTONIC ); }
 
+long System::hundredths() {
+   if( handTime ) // simulations live fast: whole seconds do
+      return static_cast<long>( handTime ) * 100;
+   timespec now;
+   clock_gettime( CLOCK_MONOTONIC_COARSE, &now );
+   return now.tv_sec * 100 + now.tv_nsec / 10'000'000;
+}
+
 Seconds System::currentTimeUtc() { return handTime ? handTimeUtcBase + handTime : clockTime( CLOCK_REALTIME ); }
 
 void System::sleep( Seconds duration ) {

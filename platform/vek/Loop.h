@@ -14,6 +14,7 @@ constexpr Seconds never = std::numeric_limits<Seconds>::infinity();
 
 struct System {
    static Seconds currentTime();    // monotonic, above 0, one base for all processes
+   static long hundredths();        // the same in hundredths of a second, for who asks all the time
    static Seconds currentTimeUtc(); // since 1970, with fractions
    static void sleep( Seconds duration );
 

@@ -22,22 +22,22 @@ class ActiveCounterKeys : public KeyMapFollower<Hardware::Kora::CounterHwKeyMapT
          [ this ]( CounterIndex index ) { return active_ && mayHold( active_->counterKey(), index ); } ),
         trace_( trace ),
         level_( level ),
-        activeBirth_( tables.active, CounterKeyTable::counterKeyAttr ),
         active_( mountTable<CounterKeyTable>( entities, tables.active, VekPlinx::notified ), this,
-           { { CounterKeyTable::counterKeyAttr, &ActiveCounterKeys::handleActiveCounterKeyUpdate } } ) {}
+           { { CounterKeyTable::counterKeyAttr, &ActiveCounterKeys::handleActiveCounterKeyUpdate } } ),
+        activeBirth_( active_ ? active_->counterKey().birth() : 0 ) {}
 
  private:
    using CounterKeyTable = FlexCounters::CounterKeyTable;
 
    void handleActiveCounterKeyUpdate( CounterIndex const & index ) {
       VEK_TRACE( trace_, level_, "handleActiveCounterKeyUpdate counterKey: ", index );
-      handleListed( index, activeBirth_ );
+      handleListed( index, activeBirth_, active_->counterKey().birth() );
    }
 
    Vek::Trace const & trace_;
    U32 const level_;
-   TableBirth activeBirth_;
    Vek::Watch<CounterKeyTable const> const active_;
+   TableBirth activeBirth_;
 };
 
 } // namespace KoraCounters

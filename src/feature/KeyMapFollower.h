@@ -60,7 +60,7 @@ class KeyMapFollower : public KeyMap<Table> {
       std::function<bool( Object const & )> const & isListed = []( Object const & ) { return false; } )
       : KeyMap<Table>( entities, path ),
         table_( mountTable<Table>( entities, path, VekPlinx::notified ) ),
-        birth_( path, Table::entryAttr ),
+        birth_( table_ ? table_->entry().birth() : 0 ),
         gone_( gone ),
         isListed_( isListed ) {}
 
@@ -109,8 +109,8 @@ class KeyMapFollower : public KeyMap<Table> {
       go( object );
    }
 
-   void handleListed( Object const & object, TableBirth & list ) { // for a list in another agent's table
-      if( !isListed_( object ) && list.isTelling() )
+   void handleListed( Object const & object, TableBirth & list, U64 birth ) { // for a list in another agent's table
+      if( !isListed_( object ) && list.isTelling( birth ) )
          handleToldAnew( object );
       else
          handleListed( object );
@@ -220,7 +220,7 @@ class KeyMapFollower : public KeyMap<Table> {
             }
          if( !entries.complete() ) // the others may stand in the damaged part
             return false;
-         if( birth_.isNew() ) {
+         if( birth_.isNew( entries.birth() ) ) {
             for( auto const & [ object, name ] : std::exchange( names_, {} ) )
                handleToldAnew( object );
             look();

@@ -2,31 +2,21 @@
 // Whether a table of another agent has begun afresh, since its file was damaged or removed. What it held isn't there then,
 // but hasn't gone: it is told once more, one by one.
 
-#include "plinx/Storage.h"
 #include "vek/Loop.h"
 
 namespace KoraCounters {
 
-class TableBirth {
+class TableBirth { // all births are of what was read last
  public:
-   template<class K>
-   TableBirth( Vek::String const & path, Vek::Attr<K> const & attr )
-      : file_( Plinx::tablePath( Mem::root(), path + '/' + attr.name ) ) {
-      isNew();
-   }
+   explicit TableBirth( U64 birth ) : birth_( birth ) {}
 
-   bool isNew() { // since the last call
-      if( !file_.isCurrent() || file_.isLeft() )
-         file_.openAgain();
-      if( !file_.mapping() || file_.header()->format != Plinx::TableHeader::expected )
-         return false;
-      U64 const birth = static_cast<Plinx::TableHeader const *>( file_.header() )->birth;
-      U64 const former = std::exchange( birth_, birth );
+   bool isNew( U64 birth ) { // since the last call
+      U64 const former = birth ? std::exchange( birth_, birth ) : 0;
       return former && former != birth;
    }
 
-   bool isTelling() { // of what it held
-      if( isNew() )
+   bool isTelling( U64 birth ) { // of what it held
+      if( isNew( birth ) )
          told_ = Vek::System::currentTime() + longestTelling;
       return Vek::System::currentTime() < told_;
    }
@@ -34,8 +24,7 @@ class TableBirth {
    static constexpr Vek::Seconds longestTelling = 60; // of any agent that begins anew
 
  private:
-   Plinx::FollowedFile file_;
-   U64 birth_ = 0; // none yet
+   U64 birth_;
    Vek::Seconds told_ = 0;
 };
 

@@ -21,7 +21,8 @@ SampledFlowTrackingCounterControlSm::SampledFlowTrackingCounterControlSm(
         [ this ]( IpFlowKey const & flowKey ) { return mayHold( hoFlowStatus_->hoFlow(), flowKey ); } ),
      hoFlowStatus_( mountTable<HoFlowStatus>(
                        common->entityManager(), "flowtracking/sampled/hwOffload/status", VekPlinx::notified ),
-        this, { { HoFlowStatus::hoFlowAttr, &SampledFlowTrackingCounterControlSm::handleHoFlow } } ) {
+        this, { { HoFlowStatus::hoFlowAttr, &SampledFlowTrackingCounterControlSm::handleHoFlow } } ),
+     hoFlowBirth_( hoFlowStatus_ ? hoFlowStatus_->hoFlow().birth() : 0 ) {
    VEK_ASSERT( hoFlowStatus_ );
    isPublished( flowCounters_ );
    handleInitialized( features );

@@ -41,14 +41,14 @@ class SampledFlowTrackingCounterControlSm : public FlexCounterControlSm {
    void cleanupCounterMemory() override;
    void clearCounters( Vek::String const & ) override {}
    void handleHoFlow( FlowTracking::IpFlowKey const & flowKey ) {
-      counterKeyMap_.handleListed( flowKey, hoFlowBirth_ );
+      counterKeyMap_.handleListed( flowKey, hoFlowBirth_, hoFlowStatus_->hoFlow().birth() );
    }
 
    CounterPublisher<FlowTracking::IpFlowKey, FlowCounts> flowCounters_{ Catalogue::sampledFlows, 16384 };
    F64 now_ = 0; // UTC, while counts are told; then 0
    KeyMapFollower<Hardware::Kora::SampFlowTrackCounterHwKeyMapTable> counterKeyMap_;
-   TableBirth hoFlowBirth_{ "flowtracking/sampled/hwOffload/status", HoFlowStatus::hoFlowAttr };
    Vek::Watch<HoFlowStatus const> const hoFlowStatus_;
+   TableBirth hoFlowBirth_;
 };
 
 } // namespace KoraCounters

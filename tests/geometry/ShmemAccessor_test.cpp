@@ -1,8 +1,10 @@
 #include "kora/ShmemAccessor.h"
 
-#include <gtest/gtest.h>
+#include "tests/plinx/ChildProcess.h"
 
 #include <filesystem>
+#include <sched.h>
+#include <sys/mount.h>
 #include <sys/stat.h>
 
 using namespace Hardware::Kora;
@@ -131,4 +133,25 @@ TEST_F( ShmemAccessorTest, ASourceThatNothingUsesHasNoMemory ) {
    auto const memory = shmemAccessorFactory( nullptr, status_, CrpsSource::notAllocatedSource(), faps + 1, true );
    EXPECT_EQ( memory->currentShmemPtr( { 0, {} } ), nullptr );
    EXPECT_FALSE( memory->readCounter( 0, allCores, 0, false ).present() );
+}
+
+TEST_F( ShmemAccessorTest, ClearsWhatHadNoRoomInMemory ) {
+   auto const smallFolder = [ this ] {
+      std::filesystem::create_directories( folder_ );
+      return unshare( CLONE_NEWNS ) == 0 && mount( nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr ) == 0
+         && mount( "none", folder_.c_str(), "tmpfs", 0, "size=64k" ) == 0;
+   };
+   if( !ChildProcess( smallFolder ).succeeded() )
+      GTEST_SKIP() << "may not mount a file system";
+   EXPECT_TRUE( ChildProcess( [ & ] {
+      smallFolder();
+      auto const memory = accessor();
+      for( U32 entry = 0; entry != 10'000; ++entry )
+         count( memory, 1, 0, entry, 5 );
+      memory->clearCounters( 1, 0, 0, 10'000 );
+      U32 wrong = 0;
+      for( U32 entry = 0; entry != 10'000; ++entry )
+         wrong += memory->readCounter( 1, 0, entry, true ) != 0;
+      return !wrong;
+   } ).succeeded() );
 }

@@ -46,6 +46,7 @@ void damage( F const & change ) {
 
 struct Dir : Vek::Entity {
    PLINX_MAP( U64, Record, table );
+   PLINX_ARRAY( U64, array );
 };
 
 struct Abuse : testing::Test {
@@ -150,15 +151,22 @@ TEST_F( Abuse, nothingAndAnotherRecordAreNoEmptyTable ) {
 }
 
 // The file goes, or a part of it; later its agent begins anew.
-TEST_F( Abuse, tablesThatWereRemovedOrCutOffAreFollowed ) {
+TEST_F( Abuse, whatWasRemovedOrCutOffIsFollowed ) {
    struct {
       char const * name;
-      std::function<void()> end;
+      std::function<void( Vek::String const & )> end;
    } const ends[] = {
-      { "removed", [] { std::filesystem::remove( file() ); } },
-      { "emptied", [] { std::filesystem::resize_file( file(), 0 ); } },
-      { "cut off in its first page", [] { std::filesystem::resize_file( file(), 100 ); } },
-      { "cut off behind it", [] { std::filesystem::resize_file( file(), 8192 ); } },
+      { "removed", []( auto & file ) { std::filesystem::remove( file ); } },
+      { "emptied", []( auto & file ) { std::filesystem::resize_file( file, 0 ); } },
+      { "cut off in its first page", []( auto & file ) { std::filesystem::resize_file( file, 100 ); } },
+      { "cut off behind it", []( auto & file ) { std::filesystem::resize_file( file, 8192 ); } },
+   };
+   Plinx::Array<U64> array;
+   auto const writeArray = [ & ]( U64 value ) {
+      array.writerIs( "a/array" );
+      array.resize( 2000 );
+      for( U32 const index : { 3, 1999 } )
+         array.is( index, value );
    };
    // In a process of its own, since it stops the clock.
    EXPECT_TRUE( ChildProcess( [ & ] {
@@ -169,6 +177,7 @@ TEST_F( Abuse, tablesThatWereRemovedOrCutOffAreFollowed ) {
       for( auto const & [ name, end ] : ends ) {
          SCOPED_TRACE( name );
          write( 100, 7 );
+         writeArray( 7 );
          auto const entities = Vek::make<Keldo::EntityManager>();
          auto const dir = VekPlinx::mountTable<Dir>( entities, path.substr( 0, 1 ), VekPlinx::reader );
          std::array<Plinx::Hint, 101> hints;
@@ -181,7 +190,9 @@ TEST_F( Abuse, tablesThatWereRemovedOrCutOffAreFollowed ) {
             return right == 100;
          };
          EXPECT_TRUE( readsAll( 7 ) );
-         end();
+         EXPECT_EQ( dir->array( 3 ) + dir->array( 1999 ), 14 );
+         end( file() );
+         end( Plinx::arrayPath( Mem::root(), "a/array" ) );
          U64 met = 0;
          for( [[maybe_unused]] Record const & its : dir->table() )
             ++met;
@@ -189,8 +200,10 @@ TEST_F( Abuse, tablesThatWereRemovedOrCutOffAreFollowed ) {
          readsAll( 7 );
          pass();
          write( 100, 8 );
+         writeArray( 8 );
          pass();
          EXPECT_TRUE( readsAll( 8 ) );
+         EXPECT_EQ( dir->array( 3 ) + dir->array( 1999 ), 16 );
       }
       Vek::LogHandle::sinkIs( nullptr );
       EXPECT_EQ( messages, 0 );
@@ -312,8 +325,7 @@ TEST( LittleRoom, isLeftToOthersAndUsedOnceThereIsMore ) {
       late.is( record( 1, 8 ) );
       unlink( filler.c_str() );
       unlink( ( filler + "2" ).c_str() );
-      Vek::System::timeIs( 3 );
-      late.commit( late.entry( 1 ) );
+      Vek::activityManager().runUntil( 3 );
       table.is( record( 1 << 20, 7 ) );
       return right && valueOf( Reader( Mem::root(), path + "2" ).lookup( 1 ) ) == 8
          && valueOf( Reader( Mem::root(), path ).lookup( 1 << 20 ) ) == 7;

@@ -12,6 +12,8 @@
 #include <sched.h>
 #include <set>
 #include <sys/mount.h>
+#include <sys/resource.h>
+#include <sys/statvfs.h>
 
 namespace {
 
@@ -418,6 +420,21 @@ TEST_F( Storage, writerMendsItsOwnIndex ) {
    EXPECT_TRUE( table.lookup( key( 0 ) ) );
 }
 
+TEST_F( Storage, aKeyThatStandsTwiceIsCountedAndShownOnce ) {
+   {
+      Table table;
+      table.writerIs( path, 1 );
+      for( U32 id = 0; id != 3; ++id )
+         table.is( record( id, id ) );
+   }
+   damage( []( View const & table ) { table.record( 2 )->key = table.record( 0 )->key; } );
+   Table table;
+   table.writerIs( path, 1 );
+   EXPECT_EQ( contents( table ).size(), 2 );
+   table.is( record( 0, 9 ) );
+   EXPECT_EQ( contents( table )[ 0 ], 9 );
+}
+
 TEST_F( Storage, worksOnWithoutFiles ) {
    Mem::rootIs( "/proc/none" );
    Table table;
@@ -494,16 +511,17 @@ TEST_F( Storage, arraysOfAnotherLayoutStartAfresh ) {
    EXPECT_EQ( oldReader[ 3 ], 0 );
 }
 
-// A memory file system of 1 MiB of its own, below which all shared files lie.
-bool smallRoot() {
+// A memory file system of 1 MiB of its own. All shared files lie there, behind a symbolic link.
+bool smallRoot( char const * size = "size=1m" ) {
    Vek::String const folder = std::filesystem::temp_directory_path();
-   Mem::rootIs( folder );
+   Mem::rootIs( folder + "/link" );
    return unshare( CLONE_NEWNS ) == 0 && mount( nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr ) == 0
-      && mount( "none", folder.c_str(), "tmpfs", 0, "size=1m" ) == 0;
+      && mount( "none", folder.c_str(), "tmpfs", 0, size ) == 0
+      && symlink( folder.c_str(), Mem::root().c_str() ) == 0;
 }
 
 TEST( FullFileSystem, costsWhatNoLongerFits ) {
-   if( !ChildProcess( smallRoot ).succeeded() )
+   if( !ChildProcess( [] { return smallRoot(); } ).succeeded() )
       GTEST_SKIP() << "may not mount a file system";
    EXPECT_TRUE( ChildProcess( [] {
       smallRoot();
@@ -536,9 +554,75 @@ TEST( FullFileSystem, costsWhatNoLongerFits ) {
    } ).succeeded() );
 }
 
+TEST( FullFileSystem, showsEverythingOnceThereIsRoom ) {
+   if( !ChildProcess( [] { return smallRoot(); } ).succeeded() )
+      GTEST_SKIP() << "may not mount a file system";
+   EXPECT_TRUE( ChildProcess( [] {
+      smallRoot();
+      Vek::System::timeIs( 1 );
+      Plinx::Array<U64> early, late;
+      early.writerIs( "early" );
+      early.resize( 1'000 );
+      early.is( 1, 1 );
+      struct statvfs memory;
+      statvfs( Mem::root().c_str(), &memory );
+      Vek::String const filler = Mem::root() + "/filler";
+      EXPECT_TRUE( Mem::mapNewFile( filler, memory.f_bavail * memory.f_frsize ) );
+
+      early.is( 999, 2 );
+      early.resize( 100'000 );
+      late.writerIs( "late" );
+      late.resize( 1'000 );
+      late.is( 1, 3 );
+      Table table;
+      EXPECT_FALSE( table.writerIs( path, 16 ) );
+      for( U32 id = 0; id != 100; ++id )
+         table.is( record( id, 4 ) );
+      EXPECT_EQ( early[ 1 ] + early[ 999 ] + late[ 1 ], 6 );
+      Plinx::ArrayReader<U64> earlyReader( Mem::root(), "early" ), lateReader( Mem::root(), "late" );
+      Reader reader( Mem::root(), path );
+      EXPECT_EQ( earlyReader[ 1 ] + earlyReader[ 999 ] + lateReader[ 1 ] + reader.size(), 1 );
+
+      std::filesystem::remove( filler );
+      Vek::activityManager().runUntil( 3 );
+      EXPECT_EQ( earlyReader[ 1 ] + earlyReader[ 999 ] + lateReader[ 1 ], 6 );
+      EXPECT_EQ( reader.size(), 100 );
+      early.is( 999, 5 );
+      late.is( 1, 6 );
+      table.is( record( 7, 7 ) );
+      EXPECT_EQ( earlyReader[ 999 ], 5 );
+      EXPECT_EQ( lateReader[ 1 ], 6 );
+      EXPECT_EQ( reader.lookup( key( 7 ) )->words[ 0 ], 7 );
+      return !testing::Test::HasFailure();
+   } ).succeeded() );
+}
+
+TEST( FullFileSystem, letsLargeArraysBeEmptied ) {
+   if( !ChildProcess( [] { return smallRoot(); } ).succeeded() )
+      GTEST_SKIP() << "may not mount a file system";
+   EXPECT_TRUE( ChildProcess( [] {
+      smallRoot();
+      Plinx::Array<U64> array;
+      array.writerIs( path );
+      array.resize( 100'000'000 );
+      for( U32 index = 0; index != 1'000'000; ++index )
+         array.is( index, 1 );
+      array.zero();
+      rusage used;
+      getrusage( RUSAGE_SELF, &used );
+      return used.ru_maxrss < 100'000 && array[ 0 ] + array[ 999'999 ] == 0;
+   } ).succeeded() );
+}
+
+TEST( FullFileSystem, isNoneWithoutASize ) {
+   if( !ChildProcess( [] { return smallRoot(); } ).succeeded() )
+      GTEST_SKIP() << "may not mount a file system";
+   EXPECT_TRUE( ChildProcess( [] { return smallRoot( "size=0" ) && Table().writerIs( path, 16 ); } ).succeeded() );
+}
+
 // The kernel makes those that have room, in several goes, and the writer the rest.
 TEST( FullFileSystem, losesNoCopy ) {
-   if( !ChildProcess( smallRoot ).succeeded() )
+   if( !ChildProcess( [] { return smallRoot(); } ).succeeded() )
       GTEST_SKIP() << "may not mount a file system";
    EXPECT_TRUE( ChildProcess( [] {
       smallRoot();
@@ -558,7 +642,7 @@ TEST( FullFileSystem, losesNoCopy ) {
 
 // What was given back may be taken by others, under the eyes of who has read there.
 TEST( FullFileSystem, spoilsNoArrayThatWasEmptied ) {
-   if( !ChildProcess( smallRoot ).succeeded() )
+   if( !ChildProcess( [] { return smallRoot(); } ).succeeded() )
       GTEST_SKIP() << "may not mount a file system";
    EXPECT_TRUE( ChildProcess( [] {
       smallRoot();
@@ -585,6 +669,8 @@ TEST( Text, isCutAndFilledUp ) {
    EXPECT_EQ( text, Plinx::Text<8>( "Etherne" ) );
    EXPECT_EQ( Plinx::hashOf( text ), Plinx::hashOf( Plinx::Text<8>( "Etherne" ) ) );
    EXPECT_LT( Plinx::Text<8>( "a" ), Plinx::Text<8>( "b" ) );
+   EXPECT_EQ(
+      std::bit_cast<Plinx::Text<8>>( std::array{ 'E', 't', 'h', 'e', 'r', 'n', 'e', 't' } ).view(), "Ethernet" );
 }
 
 } // namespace
