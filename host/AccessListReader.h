@@ -3,16 +3,15 @@
 
 #include "host/Shown.h"
 
-#include <filesystem>
-
 class AccessListReader { // rules on packets that come, and on those that go
  public:
-   explicit AccessListReader( std::string const & root ) : root_( root ) {}
-
    Shown read() {
-      for( unsigned chip;
-           std::filesystem::exists( Plinx::arrayPath( root_, Catalogue::ruleCells( chip = chips_.size() ) ) ); )
-         chips_.emplace_back( root_, Catalogue::ruleCells( chip ) );
+      for( ;; ) {
+         Catalogue::ArrayReader next( Catalogue::ruleCells( static_cast<unsigned>( chips_.size() ) ) );
+         if( !next.size() )
+            break;
+         chips_.push_back( std::move( next ) );
+      }
       Shown rules;
       for( auto & chip : chips_ )
          for( std::uint32_t cell = 0; cell < chip.size(); ++cell )
@@ -28,36 +27,27 @@ class AccessListReader { // rules on packets that come, and on those that go
  private:
    static constexpr std::uint32_t cellsPerCore = 2 * 8192;
 
-   std::string const root_;
-   std::vector<Plinx::ArrayReader<std::uint64_t>> chips_;
+   std::vector<Catalogue::ArrayReader> chips_;
 };
 
 class AccessTableReader { // rules that have records instead, in a table for each chip and feature
  public:
-   explicit AccessTableReader( std::string const & root ) : root_( root ) {}
-
    Shown read() {
       Shown rules;
-      for( std::size_t feature = 0; feature != features.size(); ++feature ) {
-         auto & chips = chips_[ feature ];
-         auto const path = [ & ] { return Catalogue::ruleTable( chips.size(), features[ feature ] ); };
-         while( std::filesystem::exists( Plinx::tablePath( root_, path() ) ) )
-            chips.emplace_back( root_, path() );
-         for( auto & chip : chips )
-            chip.for_each( [ & ]( Record const & its ) {
+      for( std::size_t feature = 0; feature != features.size(); ++feature )
+         for( unsigned chip = 0;; ++chip ) {
+            Catalogue::TableReader table( Catalogue::ruleTable( chip, features[ feature ] ) );
+            if( !table.isThere() )
+               break;
+            table.for_each( [ & ]( auto const & its ) {
                Numbers & row = rules[ "rule " + std::to_string( its.key.address ) ];
                row.resize( 2 * features.size() );
                add( row, 2 * feature, { its.counts.packets, its.counts.bytes } );
             } );
-      }
+         }
       return rules;
    }
 
  private:
    static constexpr std::array features{ "Acl19", "Acl20", "Acl50" }; // a column each
-
-   using Record = Catalogue::Entry<Catalogue::Rule>;
-
-   std::string const root_;
-   std::array<std::vector<Plinx::TableReader<Catalogue::Rule, Record>>, features.size()> chips_;
 };

@@ -6,16 +6,12 @@
 
 class DropReader {
  public:
-   explicit DropReader( std::string const & root ) : root_( root ), sums_( root, Catalogue::drops.path ) {}
-
    Shown read() {
       Shown drops;
       sums_.for_each( [ & ]( Catalogue::Drops const & sum ) {
          std::string const chip = std::to_string( sum.key.chip );
-         Plinx::TableReader<Plinx::Text<64>, Catalogue::DebugCounts> snapshots(
-            root_, Catalogue::debugSnapshots( sum.key.chip ) );
-         Plinx::ArrayReader<std::uint64_t> counts( root_, Catalogue::debugCounts( sum.key.chip ) );
-         auto const now = snapshots.lookup( "" );
+         Catalogue::ArrayReader counts( Catalogue::debugCounts( sum.key.chip ) );
+         auto const now = Catalogue::TableReader( Catalogue::debugSnapshots( sum.key.chip ) ).lookup( "" );
          for( Register const & its : registers )
             if( sum.key.name == its.reason ) {
                drops[ "chip " + chip + ' ' + its.reason ] = { sum.count };
@@ -53,6 +49,5 @@ class DropReader {
       { 4361, "McastDataBuffersDropCtr", "Ecgm0MulticastDataBuffersDropCounter", 2210 },
    };
 
-   std::string const root_;
-   Plinx::TableReader<Catalogue::Drop, Catalogue::Drops> sums_;
+   Catalogue::TableReader<Catalogue::Drop, Catalogue::Drops> sums_{ Catalogue::drops };
 };

@@ -187,7 +187,7 @@ class Show {
    Sim::Everything everything_{ switch_, 1 };
    Kinds const atOnce_{ &everything_.ports, &everything_.queues, &everything_.vlans, &everything_.accessLists,
       &everything_.drops, &everything_.ingressBytes };
-   Reader reader_{ Mem::root() };
+   Reader reader_;
    Report report_;
    std::vector<Report::Kind> tables_; // for the end of the show
 };
@@ -196,8 +196,8 @@ class Show {
 
 int main( int argc, char ** argv ) {
    Vek::String const task = argc > 1 ? argv[ 1 ] : "";
-   if( task == "--read" && argc == 3 )
-      return Reader::serve( argv[ 2 ] );
+   if( task == "--read" )
+      return Reader::serve();
    if( argc > 2 || ( argc == 2 && task != "--short" ) ) {
       std::fprintf( stderr, "usage: %s [--short]\n", argv[ 0 ] );
       return 2;

@@ -7,7 +7,7 @@
 #include <sys/socket.h>
 #include <sys/wait.h>
 
-Reader::Reader( std::string const & root ) {
+Reader::Reader() {
    int ends[ 2 ];
    if( socketpair( AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends ) != 0 )
       return;
@@ -15,7 +15,7 @@ Reader::Reader( std::string const & root ) {
    posix_spawn_file_actions_init( &actions );
    posix_spawn_file_actions_adddup2( &actions, ends[ 1 ], STDIN_FILENO );
    posix_spawn_file_actions_adddup2( &actions, ends[ 1 ], STDOUT_FILENO );
-   char const * const arguments[] = { "reader", "--read", root.c_str(), nullptr };
+   char const * const arguments[] = { "reader", "--read", nullptr };
    posix_spawn( &process_, "/proc/self/exe", &actions, nullptr, const_cast<char * const *>( arguments ), environ );
    posix_spawn_file_actions_destroy( &actions );
    close( ends[ 1 ] );
@@ -48,10 +48,9 @@ Shown Reader::read( std::string const & kind ) {
    return shown;
 }
 
-int Reader::serve( std::string const & root ) {
-   Mem::rootIs( root );
+int Reader::serve() {
    Mem::guard();
-   Readers readers( root );
+   Readers readers;
    for( std::string kind; std::getline( std::cin, kind ); std::cout << std::endl )
       try {
          for( auto const & [ object, numbers ] : readers.read( kind ) ) {

@@ -8,14 +8,14 @@
 
 class Reader {
  public:
-   explicit Reader( std::string const & root );
+   Reader();
    ~Reader();
 
    Reader( Reader const & ) = delete;
 
    Shown read( std::string const & kind ); // nothing when the process is gone
 
-   static int serve( std::string const & root ); // what that process does
+   static int serve(); // what that process does
 
  private:
    pid_t process_ = 0;

@@ -3,10 +3,26 @@
 
 #include "plinx/Catalogue.h"
 
+#include <arpa/inet.h>
 #include <map>
 
 using Numbers = std::vector<std::uint64_t>;   // one a column
 using Shown = std::map<std::string, Numbers>; // by object
+
+inline std::string nameOf( Catalogue::Intf const & its ) { return std::string( its.view() ); }
+
+inline std::string nameOf( std::uint16_t vlan ) { return std::to_string( vlan ); }
+
+inline std::string nameOf( Catalogue::Address const & its ) {
+   char text[ INET6_ADDRSTRLEN ];
+   return inet_ntop( its.family == 1 ? AF_INET : AF_INET6, its.bytes.data(), text, sizeof text );
+}
+
+inline std::string nameOf( Catalogue::Policy const & its ) { return nameOf( its.endpoint ); }
+
+inline std::string nameOf( Catalogue::Labels const & its ) { // outermost label
+   return its.size ? "label " + std::to_string( its.label[ 0 ] ) : "no route";
+}
 
 // What has been counted since the last clear, of counts that are all numbers.
 template<class Counts>

@@ -27,7 +27,7 @@ class CounterPublisher final : public PublishedCounters {
 
    template<class K, class R>
    explicit CounterPublisher( Catalogue::Pair<K, R> const & its, U32 size = 0 )
-      : CounterPublisher( its.totals, its.snapshots, size ) {
+      : CounterPublisher( its.totals.file(), its.snapshots.file(), size ) {
       static_assert( Catalogue::isAlike<Key, K> && Catalogue::isAlike<Entry, R> );
    }
 

@@ -6,10 +6,8 @@ namespace Hardware::Kora {
 
 namespace {
 
-Vek::String pathOf( FapId fap ) { return Vek::format( "aclCounters/fap%02d", fap ); }
-
-Vek::String pathOf( FapId fap, FlexCounters::FeatureId feature ) {
-   return pathOf( fap ) + "-" + stringValue( feature );
+auto tableOf( FapId fap, FlexCounters::FeatureId feature ) {
+   return Catalogue::ruleTable( fap, stringValue( feature ).c_str() );
 }
 
 } // namespace
@@ -40,26 +38,26 @@ Vek::Ptr<AclCountersDirectMem> AclCountersUtil::mountDirectTcamMappedMem(
    U32 cells = 0;
    for( FeatureId const feature : aclCountersFeatureIdList()->featureId() )
       cells = std::max( cells, CrpsCounters::maxCountersPerCoreForFeature( status, feature ) );
-   auto const memory = mountTable<AclCountersDirectMem>( entities, pathOf( fap ), VekPlinx::writer );
+   auto const memory = mountTable<AclCountersDirectMem>( entities, Catalogue::ruleCells( fap ), VekPlinx::writer );
    memory->aclCounter().resize( cells * status->maxNumCoresPerFap() );
    return memory;
 }
 
 Vek::Ptr<AclCountersIndirectMem> AclCountersUtil::mountIndirectTcamMappedMem(
    Entities const & entities, FapId fap, FeatureId feature ) {
-   return mountTable<AclCountersIndirectMem>( entities, pathOf( fap, feature ), VekPlinx::writer );
+   return mountTable<AclCountersIndirectMem>( entities, tableOf( fap, feature ), VekPlinx::writer );
 }
 
 void AclCountersUtil::unmountDirectTcamMappedMem(
    Entities const & entities, FapId fap, Vek::Ptr<AclCountersDirectMem> const & memory ) {
    memory->aclCounter().resize( 0 );
-   VekPlinx::Mount( entities ).doUnmount( pathOf( fap ) );
+   VekPlinx::unmountTable( entities, Catalogue::ruleCells( fap ) );
 }
 
 void AclCountersUtil::unmountIndirectTcamMappedMem(
    Entities const & entities, FapId fap, FeatureId feature, Vek::Ptr<AclCountersIndirectMem> const & memory ) {
    memory->aclCounterEntryDelAll();
-   VekPlinx::Mount( entities ).doUnmount( pathOf( fap, feature ) );
+   VekPlinx::unmountTable( entities, tableOf( fap, feature ) );
 }
 
 } // namespace Hardware::Kora

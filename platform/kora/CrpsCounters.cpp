@@ -3,6 +3,7 @@
 #include "flexcounters/FlexCounters.h"
 #include "hardware/Registers.h"
 #include "kora/CrpsFeatures.h"
+#include "plinx/Catalogue.h"
 #include "vek/Env.h"
 #include "vek/Trace.h"
 
@@ -291,7 +292,8 @@ U32 CrpsCounters::IngressMaxQueueSizeCounters::maxEntry() { return IngressQueueC
 Vek::String CrpsCounters::counterTableName( CountersTableType type, FapId fap, FeatureId feature ) {
    if( type != current_ && type != snapshot_ )
       VEK_FATAL( "counterTableName", " invalid counters table type ", type );
-   return Vek::format( "%s-fap%02d-%s", type == current_ ? "current" : "snapshot", fap, stringValue( feature ) );
+   return Catalogue::queueCounts( type == current_ ? "current" : "snapshot", fap, stringValue( feature ).c_str() )
+      .folder();
 }
 
 } // namespace Hardware::Kora

@@ -1,8 +1,8 @@
 #pragma once
 // Counts of the FAPs that lie in shared memory, beside those of the features.
 
-#include "flexcounters/CounterTableMounter.h"
 #include "kora/Ids.h"
+#include "plinx/Table.h"
 
 namespace Hardware::Kora {
 
@@ -24,9 +24,6 @@ struct MaxQueueSizeCounterEntry { // the last maximum reported
 
 struct MaxQueueSizeCounterTable : Vek::Entity {
    PLINX_MAP( MaxQueueSizeCounterKey, MaxQueueSizeCounterEntry, entry );
-
-   static Uxo::FlexCounter::CounterTableMounter<MaxQueueSizeCounterTable> tableMounter(
-      Vek::Ptr<Keldo::EntityManager const> const & entities );
 };
 
 struct IngressBwCounter {

@@ -1,42 +1,46 @@
 #pragma once
-// The tables that the counters agent publishes: path, key and record of each. Any process may use them, with no more of
-// the agent than this header and plinx/Reader.h:
+// The tables that the counters agent publishes: path, key and record of each, as the agent itself mounts them. Any process
+// may read them, with no more of the agent than this header and plinx/Reader.h:
 //
-//    Catalogue::PairReader vlans( "/dev/shm/kora", Catalogue::vlans );
+//    Catalogue::TableReader ports( Catalogue::ports );
+//    if( std::optional<Catalogue::Port> const port = ports.lookup( "Ethernet3/1" ) )
+//       std::cout << port->inErrors << " packets came in damaged\n";
+//
+//    Catalogue::PairReader vlans( Catalogue::vlans );
 //    vlans.for_each( []( std::uint16_t vlan, Catalogue::Vlan const & total, Catalogue::Vlan const & snapshot ) {
 //       std::cout << vlan << ": " << total.inPackets - snapshot.inPackets << " packets came in\n";
 //    } );
 //
 // A `Table` tells its counts as they are. A `Pair` is two tables of the same keys: running totals, and a snapshot of them
 // at the last clear. What has been counted since then is the difference, which wraps like all counts; neither table means
-// anything alone.
+// anything alone. Queues of ports have a reader of their own.
 //
-// Records have the layout of the agent's own, which src/agent/CatalogueLayouts.cpp compares when it is built.
-// Keys with gaps between their members (rules, flows, queues, drops) are found by walks only, not by look-ups.
+// A table is empty until somebody switches its feature on. Readers raise Ilvon::Exception when there is no table at all,
+// which means that the agent doesn't run or has its files elsewhere, and when a table has records of another layout.
 
 #include "plinx/Reader.h"
 
 #include <cstdio>
+#include <map>
 
 namespace Catalogue {
 
-template<class K, class R>
-struct Table {
-   using Key = K;
-   using Record = R;
+struct Place {
+   Plinx::Text<96> path;
 
-   char const * path;
-
-   std::string folder() const { return std::string( path, std::string_view( path ).rfind( '/' ) ); }
+   std::string file() const { return std::string( path.view() ); }
+   std::string folder() const { return file().substr( 0, path.view().rfind( '/' ) ); }
+   std::string name() const { return file().substr( path.view().rfind( '/' ) + 1 ); }
 };
 
 template<class K, class R>
-struct Pair {
-   using Key = K;
-   using Record = R;
+struct Table : Place {};
 
-   char const * totals;
-   char const * snapshots;
+struct Array : Place {}; // of counts
+
+template<class K, class R>
+struct Pair {
+   Table<K, R> totals, snapshots;
 };
 
 // For the agent: whether its own type may stand in for one of these.
@@ -201,8 +205,9 @@ constexpr EntryPair<Flow, FlowCounts> sampledFlows{ "counter/sampledFlowTracking
 struct Accelerator {          // of samples
    std::uint16_t accelerator; // `allAccelerators`: their sum
    std::uint32_t unused, clears;
-   std::uint64_t samples;
-   std::array<std::uint64_t, 8> others;
+   std::uint64_t samples, datagrams;
+   std::array<std::uint64_t, 6> others;
+   std::uint64_t packets; // that the samples stand for
 };
 
 constexpr std::uint16_t allAccelerators = 0xfffe;
@@ -216,15 +221,19 @@ struct QueueCounts {
    bool operator==( QueueCounts const & ) const = default;
 };
 
-// The counts of a port's queue lie in a row, at `index`, in an array for each chip; the last one has those of chips that
-// are gone. Their sum counts. Who reads them looks whether the version in the snapshots' table is even before, and the same
-// after: it changes when they are cleared or move.
+// Where the counts of a port's queue are. `QueueReader` below reads them.
 template<class K>
 struct QueuePlace {
    K key;
    std::uint32_t index, version;
 
    bool operator==( QueuePlace const & ) const = default;
+};
+
+template<class K>
+struct Queues {
+   Pair<K, QueuePlace<K>> places;
+   char const * feature;
 };
 
 struct QueueIn {
@@ -235,8 +244,10 @@ struct QueueIn {
    auto operator<=>( QueueIn const & ) const = default;
 };
 
+constexpr std::uint16_t anyChip = 0x7ff;
+
 struct QueueOut {
-   std::uint16_t chip, core; // chip 0x7ff: any
+   std::uint16_t chip, core; // or `anyChip`
    Intf intf;
    std::uint8_t trafficClasses, dropPrecedences; // a bit for each
    std::uint32_t multicast;
@@ -244,20 +255,15 @@ struct QueueOut {
    auto operator<=>( QueueOut const & ) const = default;
 };
 
-constexpr Pair<QueueIn, QueuePlace<QueueIn>> queuesIn{
-   "flexCounter/table/IngressVoq/all/current/ingressVoqCountersMap",
-   "flexCounter/table/IngressVoq/all/snapshot/ingressVoqCountersMap"
-};
-constexpr Pair<QueueOut, QueuePlace<QueueOut>> queuesOut{
-   "flexCounter/table/EgressQueue/all/current/egressQueueCountersMap",
-   "flexCounter/table/EgressQueue/all/snapshot/egressQueueCountersMap"
-};
+constexpr Queues<QueueIn> queuesIn{ "flexCounter/table/IngressVoq/all/current/ingressVoqCountersMap",
+   "flexCounter/table/IngressVoq/all/snapshot/ingressVoqCountersMap", "IngressVoq" };
+constexpr Queues<QueueOut> queuesOut{ "flexCounter/table/EgressQueue/all/current/egressQueueCountersMap",
+   "flexCounter/table/EgressQueue/all/snapshot/egressQueueCountersMap", "EgressQueue" };
 
-// Of "IngressVoq" or "EgressQueue", "current" or "snapshot".
-inline std::string queueCounts( char const * when, unsigned chip, char const * feature ) {
+inline Array queueCounts( char const * when, unsigned chip, char const * feature ) { // "current" or "snapshot"
    char path[ 80 ];
    std::snprintf( path, sizeof path, "%s-fap%02u-%s/queueCounter", when, chip, feature );
-   return path;
+   return { path };
 }
 
 struct PortChannelQueue { // that leaves
@@ -318,10 +324,10 @@ constexpr Table<Intf, TransmitQueues> transmitQueues{ "counters/queue/KoraCounte
 // ---- Access lists ----
 
 // Rules that number their cells share an array for each chip: by core, address, and then packets and bytes.
-inline std::string ruleCells( unsigned chip ) {
+inline Array ruleCells( unsigned chip ) {
    char path[ 40 ];
    std::snprintf( path, sizeof path, "aclCounters/fap%02u/aclCounter", chip );
-   return path;
+   return { path };
 }
 
 struct Rule {
@@ -332,10 +338,10 @@ struct Rule {
 };
 
 // The others have a table for each chip and feature: "Acl19", "Acl20" and "Acl50".
-inline std::string ruleTable( unsigned chip, char const * feature ) {
+inline Table<Rule, Entry<Rule>> ruleTable( unsigned chip, char const * feature ) {
    char path[ 60 ];
    std::snprintf( path, sizeof path, "aclCounters/fap%02u-%s/aclCounterEntry", chip, feature );
-   return path;
+   return { path };
 }
 
 // ---- Chips ----
@@ -371,15 +377,17 @@ struct DebugCounts {
    double timestamp;
 };
 
-inline std::string debugSnapshots( unsigned chip ) {
-   return "KoraDebugCounters/" + std::to_string( chip ) + "/snapshot";
+inline Table<Plinx::Text<64>, DebugCounts> debugSnapshots( unsigned chip ) {
+   return { "KoraDebugCounters/" + std::to_string( chip ) + "/snapshot" };
 }
 
-inline std::string debugCounts( unsigned chip ) { return "KoraDebugCounters/" + std::to_string( chip ) + "/count"; }
+inline Array debugCounts( unsigned chip ) { return { "KoraDebugCounters/" + std::to_string( chip ) + "/count" }; }
 
 struct Samples { // packets that a chip sent for sampling
    std::uint16_t chip;
    std::uint64_t packets;
+
+   bool operator==( Samples const & ) const = default;
 };
 
 struct Ipsec { // packets that went through a chip's IPsec engine
@@ -401,21 +409,65 @@ constexpr Table<std::uint16_t, Samples> samples{
    "hardware/kora/counter/ireEventorCounter/current/ireEventorCounter"
 };
 
-// ---- Reading pairs ----
+// ---- Readers ----
+
+template<class K, class R>
+class TableReader : Plinx::TableReader<K, R> {
+   using Base = Plinx::TableReader<K, R>;
+
+ public:
+   explicit TableReader( Table<K, R> const & its, std::string const & root = Plinx::root() )
+      : Base( root, its.file() ),
+        its_( its ),
+        root_( root ) {}
+
+   std::optional<R> lookup( K const & key, Plinx::Hint const & hint = {} ) {
+      R record;
+      return isThere() && Base::lookup( key, record, hint ) ? std::optional( record ) : std::nullopt;
+   }
+
+   template<class F>
+   void for_each( F const & f ) { // f( record )
+      if( isThere() )
+         Base::for_each( f );
+   }
+
+   // Gets the first record at or after `slot`, and its slot. Hints from there spare look-ups the search.
+   bool next( Plinx::U32 & slot, R & record ) { return isThere() && Base::next( slot, record ); }
+
+   bool isThere() { // false: nobody has written there yet
+      Plinx::Found const found = Base::found();
+      if( found == Plinx::Found::another )
+         throw Ilvon::Exception( "Records of another layout in " + its_.file() );
+      if( found == Plinx::Found::nothing && !Plinx::hasTables( root_ ) )
+         throw Ilvon::Exception( "No tables below " + root_ + ", where SHARED_MEM_ROOT would name another folder" );
+      return found == Plinx::Found::table;
+   }
+
+ private:
+   Place const its_;
+   std::string const root_;
+};
+
+// By index. It reads 0 beyond the end, and its size is 0 while nobody has written there.
+struct ArrayReader : Plinx::ArrayReader<std::uint64_t> {
+   explicit ArrayReader( Array const & its, std::string const & root = Plinx::root() )
+      : Plinx::ArrayReader<std::uint64_t>( root, its.file() ) {}
+};
 
 template<class K, class R>
 class PairReader {
  public:
-   PairReader( std::string const & root, Pair<K, R> const & its )
-      : totals_( root, its.totals ),
-        snapshots_( root, its.snapshots ) {}
+   explicit PairReader( Pair<K, R> const & its, std::string const & root = Plinx::root() )
+      : totals_( its.totals, root ),
+        snapshots_( its.snapshots, root ) {}
 
    // Both as they were at one moment. None while one of them is missing: the object has just come, or is about to go.
-   std::optional<std::pair<R, R>> lookup( K const & key ) {
-      std::optional<R> snapshot = snapshots_.lookup( key );
+   std::optional<std::pair<R, R>> lookup( K const & key, Plinx::Hint const & hint = {} ) {
+      std::optional<R> snapshot = snapshots_.lookup( key, hint );
       for( int tries = 0; tries != 100; ++tries ) {
-         std::optional<R> const total = totals_.lookup( key );
-         if( snapshot != std::exchange( snapshot, snapshots_.lookup( key ) ) )
+         std::optional<R> const total = totals_.lookup( key, hint );
+         if( snapshot != std::exchange( snapshot, snapshots_.lookup( key, hint ) ) )
             continue;
          if( total && snapshot )
             return std::pair( *total, *snapshot );
@@ -426,23 +478,124 @@ class PairReader {
       return std::nullopt;
    }
 
-   // f( key, total, snapshot ). Raises Ilvon::Exception when the table has records of another layout.
    template<class F>
-   void for_each( F const & f ) {
-      if( found() == Plinx::Found::another )
-         throw Ilvon::Exception( "Records of another layout" );
-      std::vector<K> keys;
-      totals_.for_each( [ & ]( R const & total ) { keys.push_back( Plinx::Table<K, R>::keyOf( total ) ); } );
-      for( K const & key : keys )
-         if( auto const its = lookup( key ) )
+   void for_each( F const & f ) {    // f( key, total, snapshot )
+      std::map<K, Plinx::Hint> keys; // a key mostly has the same slot in both tables
+      R total;
+      for( Plinx::U32 slot = 0; totals_.next( slot, total ); ++slot )
+         keys[ Plinx::Table<K, R>::keyOf( total ) ].slot = slot;
+      for( auto const & [ key, hint ] : keys )
+         if( auto const its = lookup( key, hint ) )
             f( key, its->first, its->second );
    }
 
-   Plinx::Found found() { return totals_.found(); }
+ private:
+   TableReader<K, R> totals_;
+   TableReader<K, R> snapshots_;
+};
+
+// What each queue of a port has let through and dropped since its last clear. The counts lie in a row, at the index that a
+// table tells, in an array for each chip; the last one has those of chips that are gone. Their sum counts. The version in
+// the snapshots' table is odd while they are cleared or move, and another one after that.
+template<class K>
+class QueueReader {
+ public:
+   explicit QueueReader( Queues<K> const & its, std::string const & root = Plinx::root() )
+      : root_( root ),
+        feature_( its.feature ),
+        places_( its.places.snapshots, root ) {}
+
+   template<class F>
+   void for_each( F const & f ) { // f( key, counts )
+      findChips();
+      std::vector<std::pair<std::uint32_t, Place>> places; // before the parts: counts may move to others
+      Place place;
+      for( std::uint32_t slot = 0; places_.next( slot, place ); ++slot )
+         places.emplace_back( slot, place );
+      findParts();
+      for( auto const & [ slot, its ] : places )
+         if( auto const counts = sinceClear( slot, its ) )
+            f( its.key, std::bit_cast<QueueCounts>( *counts ) );
+   }
 
  private:
-   Plinx::TableReader<K, R> totals_;
-   Plinx::TableReader<K, R> snapshots_;
+   using Place = QueuePlace<K>;
+   using Counts = std::array<std::uint64_t, sizeof( QueueCounts ) / sizeof( std::uint64_t )>;
+
+   struct Chip {
+      std::string file;
+      ArrayReader now, then;
+      std::vector<bool> parts{}; // of the file that have ever been written: to look at others would take memory
+
+      bool counts( std::uint32_t index ) const {
+         std::size_t const part = ( Plinx::headerSize + std::size_t{ index } * sizeof( std::uint64_t ) ) / partSize;
+         return part < parts.size() && parts[ part ];
+      }
+   };
+
+   static constexpr std::size_t partSize = 4096; // no page is smaller
+
+   static bool isOn( std::size_t chip, K const & key ) {
+      if constexpr( requires { key.chip; } )
+         return key.chip == anyChip || key.chip == chip;
+      else
+         return true;
+   }
+
+   void findChips() {
+      for( ;; ) {
+         auto const number = static_cast<unsigned>( chips_.size() );
+         Array const now = queueCounts( "current", number, feature_ ),
+                     then = queueCounts( "snapshot", number, feature_ );
+         Chip chip{ Plinx::arrayPath( root_, now.file() ), ArrayReader( now, root_ ), ArrayReader( then, root_ ) };
+         if( !chip.now.size() )
+            return;
+         chips_.push_back( std::move( chip ) );
+      }
+   }
+
+   void findParts() {
+      for( Chip & chip : chips_ ) {
+         chip.parts.clear();
+         int const file = open( chip.file.c_str(), O_RDONLY | O_CLOEXEC );
+         for( off_t at = 0; ( at = lseek( file, at, SEEK_DATA ) ) >= 0; ) {
+            auto const first = static_cast<std::size_t>( at ) / partSize;
+            at = lseek( file, at, SEEK_HOLE );
+            chip.parts.resize( first );
+            chip.parts.resize( ( static_cast<std::size_t>( at ) + partSize - 1 ) / partSize, true );
+         }
+         if( file >= 0 )
+            close( file );
+      }
+   }
+
+   // None when it went meanwhile, or when somebody died over it; the next agent puts it in order.
+   std::optional<Counts> sinceClear( std::uint32_t slot, Place place ) {
+      for( int tries = 0; tries != 1000; ++tries ) {
+         Counts counts{};
+         for( std::size_t chip = 0; chip != chips_.size(); ++chip )
+            if( isOn( chip, place.key ) && chips_[ chip ].counts( place.index ) )
+               for( std::uint32_t at = 0; at != counts.size(); ++at )
+                  counts[ at ] += chips_[ chip ].now[ place.index + at ] - chips_[ chip ].then[ place.index + at ];
+         std::atomic_thread_fence( std::memory_order_acquire );
+         std::uint32_t same = slot;
+         Place now;
+         if( !places_.next( same, now ) || same != slot || now.key != place.key )
+            break;
+         if( now == place && place.version % 2 == 0 )
+            return counts;
+         if( now != place )
+            findParts();
+         place = now;
+         sched_yield();
+      }
+      return std::nullopt;
+   }
+
+   std::string const root_;
+   char const * const feature_;
+   TableReader<K, Place> places_;
+   std::vector<Chip> chips_;
 };
 
 } // namespace Catalogue

@@ -15,19 +15,8 @@ namespace Mem {
 
 namespace {
 
-Vek::String defaultRoot() {
-   if( char const * const folder = std::getenv( "SHARED_MEM_ROOT" ) )
-      return folder;
-   // Containers often come with a memory file system that is too small for the counters. Its size is the same for
-   // every process, unlike the space left on it.
-   constexpr U64 enough = 1ULL << 30;
-   struct statvfs memory;
-   bool const fits = statvfs( "/dev/shm", &memory ) == 0 && memory.f_blocks * memory.f_frsize >= enough;
-   return fits ? "/dev/shm/kora" : "/tmp/kora";
-}
-
 Vek::String & rootFolder() {
-   static Vek::String folder = defaultRoot();
+   static Vek::String folder = Plinx::root();
    return folder;
 }
 
@@ -248,7 +237,10 @@ void guard() {
 
 Vek::String const & root() { return rootFolder(); }
 
-void rootIs( Vek::String const & folder ) { rootFolder() = folder; }
+void rootIs( Vek::String const & folder ) {
+   rootFolder() = folder;
+   setenv( "SHARED_MEM_ROOT", folder.c_str(), 1 );
+}
 
 Plinx::Mapping mapFile( Vek::String const & path, U64 size ) { return map( path, size, 0, extend ); }
 

@@ -1,6 +1,6 @@
 #pragma once
-// Files that processes share as memory. All lie under one folder, so that every process of the system finds them:
-// the one that the environment variable SHARED_MEM_ROOT names, else a folder in the machine's memory file system.
+// Files that processes share as memory. All lie under one folder, Plinx::root(), so that every process of the system finds
+// them.
 //
 // A file keeps its contents until it is removed, whoever dies. It never shrinks, so a mapping stays good.
 //
@@ -14,7 +14,7 @@
 namespace Mem {
 
 Vek::String const & root();
-void rootIs( Vek::String const & folder ); // for tests, before anything is opened
+void rootIs( Vek::String const & folder ); // for tests, before anything is opened; for processes begun later, too
 
 // Opens or makes a file and its folders and maps it for writing, with at least `size` bytes; new ones are 0.
 Plinx::Mapping mapFile( Vek::String const & path, U64 size );

@@ -8,6 +8,7 @@
 //  - An unmounted table stays usable while anyone holds it, and mounting the path again attaches the same object.
 
 #include "keldo/Keldo.h"
+#include "plinx/Catalogue.h"
 #include "plinx/Table.h"
 #include "vek/Dir.h"
 #include "vek/Loop.h"
@@ -37,6 +38,8 @@ class MountInfo {
       auto const it = entries_.find( collection );
       return it == entries_.end() ? 0 : it->second;
    }
+
+   std::map<Vek::String, U32> const & entries() const { return entries_; }
 
  private:
    VekPlinxType type_;
@@ -116,6 +119,25 @@ Vek::Ptr<Table> mountTable( Vek::Ptr<Keldo::EntityManager const> const & entitie
    Mount tables( entities );
    tables.doMount( path, Vek::type<Table>(), info );
    return tables.getEntity<Table>( path );
+}
+
+// What the catalogue lists for others, in the entity's table or array of that name.
+template<class Entity>
+Vek::Ptr<Entity> mountTable( Vek::Ptr<Keldo::EntityManager const> const & entities, Catalogue::Place const & its,
+   VekPlinxType type, U32 entries = 0 ) {
+   return mountTable<Entity>( entities, its.folder(), type, { its.name(), entries } );
+}
+
+template<class Entity, class K, class R>
+Vek::Ptr<Entity> mountTable( Vek::Ptr<Keldo::EntityManager const> const & entities,
+   Catalogue::Table<K, R> const & its, VekPlinxType type, U32 entries = 0 ) {
+   static_assert(
+      requires { Entity::hasTable( Layout<K, R>() ); }, "others read it by another layout" );
+   return mountTable<Entity>( entities, static_cast<Catalogue::Place const &>( its ), type, entries );
+}
+
+inline void unmountTable( Vek::Ptr<Keldo::EntityManager const> const & entities, Catalogue::Place const & its ) {
+   Mount( entities ).doUnmount( its.folder() );
 }
 
 } // namespace VekPlinx

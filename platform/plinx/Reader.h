@@ -2,12 +2,14 @@
 // Reads the shared tables and arrays from any process while their owner writes them. This header stands alone.
 // plinx/Catalogue.h lists what the counters agent publishes.
 //
-//    Plinx::TableReader<Catalogue::Intf, Catalogue::Port> ports( "/dev/shm/kora", Catalogue::ports.path );
-//    if( std::optional<Catalogue::Port> const port = ports.lookup( "Ethernet1" ) )
+//    Plinx::TableReader<Key, Record> things( Plinx::root(), "some/things" );
+//    if( std::optional<Record> const thing = things.lookup( key ) )
 //       …
-//    ports.for_each( []( Catalogue::Port const & port ) { … } );
+//    things.for_each( []( Record const & thing ) { … } );
 //
 // How it works:
+//  - All files lie below one folder, which `root()` finds: that of the environment variable SHARED_MEM_ROOT, else one in
+//    the machine's memory file system, or below /tmp where that is small.
 //  - A table is a file of records in numbered slots with a hash index over them. A record's first member is its
 //    key. A record stays in its slot until it is removed.
 //  - There is one writer and no lock. A slot's state is odd while its record changes, so a reader copies the
@@ -32,9 +34,11 @@
 #include <concepts>
 #include <cstddef>
 #include <cstdint>
+#include <cstdlib>
 #include <cstring>
 #include <exception>
 #include <fcntl.h>
+#include <ftw.h>
 #include <functional>
 #include <optional>
 #include <ostream>
@@ -44,6 +48,7 @@
 #include <string_view>
 #include <sys/mman.h>
 #include <sys/stat.h>
+#include <sys/statvfs.h>
 #include <time.h>
 #include <type_traits>
 #include <unistd.h>
@@ -75,6 +80,26 @@ namespace Plinx {
 using U32 = std::uint32_t;
 using U64 = std::uint64_t;
 
+// The folder of all tables and arrays, for who writes them and who reads them.
+inline std::string root() {
+   if( char const * const folder = std::getenv( "SHARED_MEM_ROOT" ) )
+      return folder;
+   // Containers often come with a memory file system that is too small for the counters. Its size is the same for
+   // every process, unlike the space left on it; one without a limit tells 0.
+   constexpr U64 enough = 1ULL << 30;
+   struct statvfs memory;
+   bool const fits = statvfs( "/dev/shm", &memory ) == 0
+      && ( !memory.f_blocks || memory.f_blocks * memory.f_frsize >= enough );
+   return fits ? "/dev/shm/kora" : "/tmp/kora";
+}
+
+inline bool hasTables( std::string const & root ) { // false: nobody writes there, or not as this user
+   auto const isTable = []( char const * path, struct stat const *, int, FTW * ) {
+      return int{ std::string_view( path ).ends_with( ".table" ) };
+   };
+   return nftw( root.c_str(), isTable, 16, 0 ) == 1;
+}
+
 // A text of fixed size for keys and records, filled up with zeros. What does not fit is cut.
 template<std::size_t size>
 class Text {
@@ -82,7 +107,7 @@ class Text {
    Text() = default;
 
    template<std::convertible_to<std::string_view> T>
-   Text( T const & text ) {
+   constexpr Text( T const & text ) {
       std::string_view( text ).copy( text_.data(), size - 1 );
    }
 
@@ -96,6 +121,11 @@ class Text {
  private:
    std::array<char, size> text_{};
 };
+
+// A key with gaps between its members, whose type doesn't know the writer's hash: it is found by looking at all records.
+template<class K>
+constexpr bool isHashed =
+   std::has_unique_object_representations_v<K> || std::is_default_constructible_v<std::hash<K>>;
 
 // The same in every process: over the key's bytes where they say it all, else as the key's type has it.
 template<class K>
@@ -300,14 +330,19 @@ class Table {
    static K const & keyOf( R const & record ) { return reinterpret_cast<K const &>( record ); }
 
    // The key's slot, `none`, or `broken` for an index that leads nowhere.
+   U32 find( K const & key ) const requires( !isHashed<K> ) {
+      for( U32 slot = 0; slot != std::min( capacity_, header_->used.load( std::memory_order_acquire ) ); ++slot )
+         if( state( slot ).load( std::memory_order_acquire ) & ( present | changing ) && isAt( slot, key ) )
+            return slot;
+      return none;
+   }
+
    U32 find( K const & key ) const {
       U32 link = head( key ).load( std::memory_order_acquire );
       for( U32 steps = 0; link; ++steps ) {
          if( link > capacity_ || steps == capacity_ )
             return broken;
-         K candidate;
-         std::memcpy( static_cast<void *>( &candidate ), record( link - 1 ), sizeof candidate );
-         if( candidate == key )
+         if( isAt( link - 1, key ) )
             return link - 1;
          link = next( link - 1 ).load( std::memory_order_acquire );
       }
@@ -315,6 +350,12 @@ class Table {
    }
 
  private:
+   bool isAt( U32 slot, K const & key ) const {
+      K candidate;
+      std::memcpy( static_cast<void *>( &candidate ), record( slot ), sizeof candidate );
+      return candidate == key;
+   }
+
    std::atomic<U32> * numbers() const {
       return reinterpret_cast<std::atomic<U32> *>( reinterpret_cast<std::byte *>( header_ ) + headerSize );
    }

@@ -79,6 +79,9 @@ class ArrayCollection : public Collection, public Plinx::Array<T> {
    void readerIs( Vek::String const & path ) override { Plinx::Array<T>::readerIs( path ); }
 };
 
+template<class K, class R>
+using Layout = std::index_sequence<sizeof( K ), alignof( K ), sizeof( R ), alignof( R )>;
+
 } // namespace VekPlinx
 
 #define PLINX_MAP( K, R, x )                                                                                         \
@@ -86,11 +89,16 @@ class ArrayCollection : public Collection, public Plinx::Array<T> {
    VekPlinx::MapCollection<K, R> x##_{ #x, [ this ]( K const & key ) { this->tell( x##Attr, key ); } };              \
                                                                                                                      \
  public:                                                                                                             \
+   static constexpr bool hasTable( VekPlinx::Layout<K, R> ) { return true; }                                         \
    static constexpr Vek::Attr<K> x##Attr{ #x };                                                                      \
    template<int = 0>                                                                                                 \
-   R x( K const & key ) const { return x##_.lookup( key ).value_or( R() ); }                                         \
+   R x( K const & key ) const {                                                                                      \
+      return x##_.lookup( key ).value_or( R() );                                                                     \
+   }                                                                                                                 \
    template<int = 0>                                                                                                 \
-   bool x##Has( K const & key ) const { return x##_.lookup( key ).has_value(); }                                     \
+   bool x##Has( K const & key ) const {                                                                              \
+      return x##_.lookup( key ).has_value();                                                                         \
+   }                                                                                                                 \
    template<int = 0>                                                                                                 \
    void x##Is( R const & record ) {                                                                                  \
       K const key = Plinx::Table<K, R>::keyOf( record );                                                             \
@@ -125,7 +133,9 @@ class ArrayCollection : public Collection, public Plinx::Array<T> {
                                                                                                                      \
  public:                                                                                                             \
    template<int = 0>                                                                                                 \
-   T x( U32 index ) const { return x##_[ index ]; }                                                                  \
+   T x( U32 index ) const {                                                                                          \
+      return x##_[ index ];                                                                                          \
+   }                                                                                                                 \
    template<int = 0>                                                                                                 \
    void x##Is( U32 index, T const & value ) {                                                                        \
       if( !x##_.is( index, value ) )                                                                                 \

@@ -95,11 +95,11 @@ class CounterPoller : public Vek::Entity {
    template<class K, class R>
    CounterPoller( Catalogue::Pair<K, R> const & tables, U32 size, Vek::Ptr<Requests const> const & requests,
       Helper helper ) // with room for so many at first
-      : counters_( tables.totals, tables.snapshots, size ),
+      : counters_( tables.totals.file(), tables.snapshots.file(), size ),
         helper_( std::move( helper ) ),
         requests_( requests, this, { { Requests::clearCountersRequestAttr, &CounterPoller::handleRequest } } ) {
       static_assert( Catalogue::isAlike<Key, K> && Catalogue::isAlike<Record, R> );
-      served_.writerIs( Vek::String( tables.snapshots ) + "Served" );
+      served_.writerIs( tables.snapshots.file() + "Served" );
       served_.resize( 1 );
    }
 

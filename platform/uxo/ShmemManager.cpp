@@ -1,5 +1,7 @@
 #include "uxo/ShmemManager.h"
 
+#include "plinx/Catalogue.h"
+
 namespace Uxo::Counters {
 
 namespace {
@@ -16,9 +18,9 @@ Plinx::Text<64> keyOf( Vek::String const & name ) {
 
 } // namespace
 
-ShmemManager::ShmemManager( Vek::String const & path, U32 size, ShmemFileMode mode ) : size_( size ) {
-   snapshots_.writerIs( path + "/snapshot", 0 );
-   counts_.writerIs( path + "/count" );
+ShmemManager::ShmemManager( Hardware::Kora::FapId fapId, U32 size, ShmemFileMode mode ) : size_( size ) {
+   snapshots_.writerIs( Catalogue::debugSnapshots( fapId ).file(), 0 );
+   counts_.writerIs( Catalogue::debugCounts( fapId ).file() );
    if( mode == keep_ && now().size == size && counts_.size() >= 2 * size )
       return;
    for( ShmemSnapshot const & snapshot : snapshots_ ) // whoever looks for one waits until it goes with its counts
@@ -59,8 +61,8 @@ void ShmemManager::doClear( U32 index ) {
    counts_.is( index, 0 );
 }
 
-void ShmemManager::doSnapshotValue( Vek::String const & snapshot, U32 index ) {
-   if( index >= size_ )
+void ShmemManager::doSnapshotValue( Vek::String const & snapshot, std::vector<U32> const & indexes ) {
+   if( !size_ )
       return;
    auto then = snapshots_.lookup( keyOf( snapshot ) );
    if( !then ) {
@@ -69,7 +71,9 @@ void ShmemManager::doSnapshotValue( Vek::String const & snapshot, U32 index ) {
          return;
       snapshots_.is( *then );
    }
-   counts_.is( then->first + index, counts_[ index ] );
+   for( U32 const index : indexes )
+      if( index < size_ )
+         counts_.is( then->first + index, counts_[ index ] );
 }
 
 } // namespace Uxo::Counters

@@ -3,8 +3,8 @@
 //
 //  - A slot beyond the size reads 0 and takes nothing.
 //  - Counts and snapshots outlive the agent and the ShmemManager, for the next one that keeps them.
-//  - Another process finds them under "KoraDebugCounters/<FAP>": all counts are in the array "count", and the table
-//    "snapshot" tells where the slots of each snapshot begin. The empty name stands for the counts as they are now.
+//  - Another process finds them by plinx/Catalogue.h: all counts are in one array, and a table tells where the slots of
+//    each snapshot begin. The empty name stands for the counts as they are now.
 //    Who subtracts reads the snapshot's slot first, as the count may rise meanwhile, and looks at the table again: where
 //    the snapshot has gone, another card has come.
 //  - A level or a watermark has no value until it is read, and none again from its clear on.
@@ -28,8 +28,8 @@ struct ShmemSnapshot {
 
 class ShmemManager : public Vek::Entity { // of one FAP
  public:
-   // Keeps what a manager of the same path and size has left, or starts with zeros and without snapshots.
-   ShmemManager( Vek::String const & path, U32 size, ShmemFileMode mode );
+   // Keeps what a manager of the same FAP and size has left, or starts with zeros and without snapshots.
+   ShmemManager( Hardware::Kora::FapId fapId, U32 size, ShmemFileMode mode );
 
    F64 timestamp() const { return now().timestamp; }
 
@@ -65,7 +65,7 @@ class ShmemManager : public Vek::Entity { // of one FAP
 
    void doTotal( U32 index, U64 total ); // that somebody else counts; when he begins anew, so does each snapshot
    void doClear( U32 index );
-   void doSnapshotValue( Vek::String const & snapshot, U32 index );
+   void doSnapshotValue( Vek::String const & snapshot, std::vector<U32> const & indexes );
 
  private:
    U64 valueAt( Vek::String const & snapshot, U32 index ) const;
@@ -80,8 +80,8 @@ class ShmemManager : public Vek::Entity { // of one FAP
 struct ShmemManagerDir : Vek::Entity {
    VEK_COLL( Hardware::Kora::FapId, Vek::Ptr<ShmemManager>, manager );
 
-   void managerIs( Vek::String const & name, Hardware::Kora::FapId fapId, U32 size, ShmemFileMode mode ) {
-      managerIs( fapId, Vek::make<ShmemManager>( name + '/' + Vek::text( fapId ), size, mode ) );
+   void managerIs( Hardware::Kora::FapId fapId, U32 size, ShmemFileMode mode ) {
+      managerIs( fapId, Vek::make<ShmemManager>( fapId, size, mode ) );
    }
 };
 

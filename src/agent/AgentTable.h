@@ -5,7 +5,7 @@
 //    MOUNT( attribute, type, mode, path )   held in the attribute once the mounts are complete; never null
 //    VIEW( type, mode, path )               in the agent's view of the database, held by nobody or by features
 //    LOCAL( attribute, type, name, path )   an entity that the agent adds to its own view
-//    TABLE( attribute, type, collection, size, path )   a shared-memory table that the agent writes
+//    TABLE( attribute, type, size, its )    a shared table that the agent writes, by its name in plinx/Catalogue.h
 //    SHARED( attribute, type )              made elsewhere, handed to several machines
 //    MADE( attribute, type )                made and owned by the agent; taken down in this order
 //
@@ -21,7 +21,7 @@
 #define LOCAL( attribute, type, name, path )
 #endif
 #ifndef TABLE
-#define TABLE( attribute, type, collection, size, path )
+#define TABLE( attribute, type, size, its )
 #endif
 #ifndef SHARED
 #define SHARED( attribute, type )
@@ -107,12 +107,14 @@ MOUNT( pfcWatchdogConfig,            Hardware::Kora::PfcWatchdogConfig,         
 LOCAL( intfConfigDir, Interface::AllEthPhyIntfConfigDir, "AllEthPhyIntfConfigDir", "interface/config/eth/phy/all" )
 LOCAL( intfStatusDir, Interface::AllEthPhyIntfStatusDir, "AllEthPhyIntfStatusDir", "interface/status/eth/phy/all" )
 
-TABLE( intfAclDropCountersDir,       Plinx::Interface::AllDropCounterDir,                 "counter",            128, Catalogue::denied.folder() )
-TABLE( internalDropStatus,           Uxo::Counters::InternalDrop::Status,                 "internalDrop",       128, Catalogue::drops.folder() )
-TABLE( flowTrendStatus,              Uxo::Counters::FlowTrendMonitor::Status,             "flowTrend",          128, Catalogue::trends.folder() )
-TABLE( ipsecEngineDebugCounter,      KoraLibCounters::IpsecEngineDebugCounter,            "ipsecEngineCounter", 128, Catalogue::ipsec.folder() )
-TABLE( ireEventorCounterTable,       KoraCounters::IreEventorCounterTable,                "ireEventorCounter",  128, Catalogue::samples.folder() )
-TABLE( fapIngressBwCounters,         Hardware::Kora::FapIngressBwCounter,                 "ingressBwCounter",   192, Catalogue::cores.folder() )
+TABLE( allEthIntfCounters,           Interface::AllEthIntfCounterPlinx,                   koraStatus()->intfTableSize(), ports )
+TABLE( allIntfQueueCounters,         Interface::QueueCounter::AllIntfQueueCounters,       koraStatus()->intfTableSize(), transmitQueues )
+TABLE( intfAclDropCountersDir,       Plinx::Interface::AllDropCounterDir,                 128, denied )
+TABLE( internalDropStatus,           Uxo::Counters::InternalDrop::Status,                 128, drops )
+TABLE( flowTrendStatus,              Uxo::Counters::FlowTrendMonitor::Status,             128, trends )
+TABLE( ipsecEngineDebugCounter,      KoraLibCounters::IpsecEngineDebugCounter,            128, ipsec )
+TABLE( ireEventorCounterTable,       KoraCounters::IreEventorCounterTable,                128, samples )
+TABLE( fapIngressBwCounters,         Hardware::Kora::FapIngressBwCounter,                 192, cores )
 
 SHARED( fapInfoDir,                  Uxo::Counters::FapInfoDir )
 SHARED( intfDiscardCounters,         IntfDiscardCountersAccessor )

@@ -29,7 +29,6 @@
 #include "flexcounters/ClearConfig.h"
 #include "flexcounters/FeatureConfig.h"
 #include "interface/EthCounters.h"
-#include "interface/EthIntfCounterMountHelper.h"
 #include "interface/Interfaces.h"
 #include "interface/QueueCounter.h"
 #include "interrupts/Interrupts.h"

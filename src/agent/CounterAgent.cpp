@@ -85,14 +85,8 @@ void Agent::setUpWriters() {
 }
 
 void Agent::mountTables( Vek::Ptr<Keldo::EntityManager> const & entities ) {
-   U32 const intfs = koraStatus()->intfTableSize();
-   allEthIntfCountersIs( Interface::EthIntfCounterMountHelper( shmemEm() )
-                            .doMountWrite( ethIntfCounterWriterStatus()->name(), "current", intfs ) );
-   allIntfQueueCountersIs( mountTable<Interface::QueueCounter::AllIntfQueueCounters>( entities,
-      "counters/queue/" + queueCounterWriterConfig()->writerMountName() + "/current", VekPlinx::writer,
-      { "intfQueueCounter", intfs } ) );
-#define TABLE( attribute, Type, collection, size, path )                                                             \
-   attribute##Is( mountTable<Type>( entities, path, VekPlinx::writer, { collection, size } ) );
+#define TABLE( attribute, Type, size, its )                                                                          \
+   attribute##Is( mountTable<Type>( entities, Catalogue::its, VekPlinx::writer, size ) );
 #include "agent/AgentTable.h"
 }
 

@@ -15,13 +15,11 @@ class Agent : public AgentBase::CAgent {
 
 #define MOUNT( attribute, type, mode, path ) VEK_ATTR( Vek::Ptr<type>, attribute );
 #define LOCAL( attribute, type, name, path ) VEK_ATTR( Vek::Ptr<type const>, attribute );
-#define TABLE( attribute, type, collection, size, path ) VEK_ATTR( Vek::Ptr<type>, attribute );
+#define TABLE( attribute, type, size, its ) VEK_ATTR( Vek::Ptr<type>, attribute );
 #define SHARED( attribute, type ) VEK_ATTR( Vek::Ptr<type>, attribute );
 #define MADE( attribute, type ) VEK_MADE_ONE( type, attribute );
 #include "agent/AgentTable.h"
 
-   VEK_ATTR( Vek::Ptr<Interface::AllEthIntfCounterPlinx>, allEthIntfCounters );
-   VEK_ATTR( Vek::Ptr<Interface::QueueCounter::AllIntfQueueCounters>, allIntfQueueCounters );
    VEK_ATTR( U32, dmaSizePerCop ); // bytes of command-ring memory for one coprocessor
 
    void doInit() override;

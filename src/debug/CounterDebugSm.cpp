@@ -10,7 +10,6 @@ namespace {
 
 Vek::Trace trace( "CounterDebugSm" );
 
-constexpr char const * arrays = "KoraDebugCounters";
 constexpr Vek::Seconds recentPeriod = 300;
 
 } // namespace
@@ -30,7 +29,7 @@ CounterDebugSm::CounterDebugSm( Vek::Ptr<Config> const & config, Vek::Ptr<CliCon
    for( auto const & [ fapId, card ] : status->fapInfo() ) // a chip that is away has counts, too, which people clear
       if( auto const descDir = descDirForFapRevision( descriptorDir, koraStatus, fapId );
           descDir && !shmemManagerDir_->manager( fapId ) )
-         shmemManagerDir_->managerIs( arrays, fapId, descDir->descriptorCount(), ShmemFileMode::keep_ );
+         shmemManagerDir_->managerIs( fapId, descDir->descriptorCount(), ShmemFileMode::keep_ );
    for( char const * const name : { "clear", "agent", "recent" } )
       config->snapshotIs( Vek::String( name ) );
    config->snapshot( "recent" )->snapshotPeriodIs( recentPeriod );
@@ -62,7 +61,7 @@ void CounterDebugSm::handleFapInfo( U32 fapId ) {
          Hardware::Kora::fapNameToLinecardName( koraStatus_->fapName( fapId ) ) );
    shmemManagerDir_->managerDel( fapId );
    shmemManagerDir_->managerIs(
-      arrays, fapId, descDir->descriptorCount(), isNew ? ShmemFileMode::fresh_ : ShmemFileMode::keep_ );
+      fapId, descDir->descriptorCount(), isNew ? ShmemFileMode::fresh_ : ShmemFileMode::keep_ );
    status_->fapInfoIs( card ); // last: who dies before it starts afresh once more
 }
 

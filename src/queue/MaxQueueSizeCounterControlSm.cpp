@@ -4,6 +4,7 @@
 #include "flitlogger/Flitlogger.h"
 #include "kora/CrpsIndex.h"
 #include "kora/Presence.h"
+#include "plinx/Mount.h"
 #include "vek/Loop.h"
 
 namespace KoraCounters {
@@ -27,18 +28,17 @@ MaxQueueSizeCounterControlSm::MaxQueueSizeCounterControlSm(
 }
 
 void MaxQueueSizeCounterControlSm::setupCounterMemory() {
-   auto mounter = MaxQueueSizeCounterTable::tableMounter( commonSmInfo()->entityManager() );
    VEK_TRACE( trace, 1, "MaxQueueSizeCounterControlSm::", "setupCounterMemory",
-      " mounting Plinx table on path: ", mounter.tableMountPath() );
-   mounter.doMount( true );
-   plinxTable_ = mounter.table();
+      " mounting Plinx table on path: ", Catalogue::longestQueues.folder() );
+   plinxTable_ = mountTable<MaxQueueSizeCounterTable>(
+      commonSmInfo()->entityManager(), Catalogue::longestQueues, VekPlinx::writer, 256 );
    handlePortMapVersion();
 }
 
 void MaxQueueSizeCounterControlSm::cleanupCounterMemory() {
    VEK_TRACE( trace, 1, "cleanupCounterMemory" );
    plinxTable_ = nullptr;
-   MaxQueueSizeCounterTable::tableMounter( commonSmInfo()->entityManager() ).doUnmount();
+   VekPlinx::unmountTable( commonSmInfo()->entityManager(), Catalogue::longestQueues );
 }
 
 void MaxQueueSizeCounterControlSm::updateCounters(

@@ -1,7 +1,7 @@
 #include "queue/QueueCountersTables.h"
 
-#include "flexcounters/CounterTableMounter.h"
 #include "flexcounters/FlexCounters.h"
+#include "plinx/Mount.h"
 #include "queue/CounterQueueUtil.h"
 #include "vek/Trace.h"
 
@@ -15,44 +15,33 @@ namespace {
 
 Vek::Trace trace( "CounterQueueUtil" );
 
-// Collections of a feature's two tables: that of interfaces, which tells where their counts are, and that of
-// port-channels, which holds theirs.
-struct Collections {
-   char const * table; // as traces call it
-   char const * map;
-   char const * lagEntry;
-   U32 entriesPerLag;
-};
-
-constexpr Collections ingress{ "IngressVoqCountersTable", "ingressVoqCountersMap", "ingressVoqCountersEntry", 8 };
-constexpr Collections egress{ "EgressQueueCountersTable", "egressQueueCountersMap", "egressQueueCountersEntry", 24 };
-
-// All there is, one row a feature and kind: where the arrays of the FAPs go, and the two tables.
+// One row a feature and kind: the arrays of the FAPs, the table that tells where interfaces have their counts there, and
+// that which holds those of port-channels.
 template<class Visit>
 void forEachRow( Visit const & visit ) {
    using T = QueueCountersTables;
+   using namespace Catalogue;
    using namespace FlexCounters;
+   auto const & in = queuesIn.places;
+   auto const & out = queuesOut.places;
+   auto const & lagIn = portChannelQueuesIn;
+   auto const & lagOut = portChannelQueuesOut;
    // clang-format off
-   visit( IngressVoq_,  CrpsCounters::current_,  ingress, &T::ingressCurrentMemIs,  &T::ingressVoqCountersCurrentTableIs,   &T::ingressLagVoqCountersCurrentTableIs );
-   visit( IngressVoq_,  CrpsCounters::snapshot_, ingress, &T::ingressSnapshotMemIs, &T::ingressVoqCountersSnapshotTableIs,  &T::ingressLagVoqCountersSnapshotTableIs );
-   visit( EgressQueue_, CrpsCounters::current_,  egress,  &T::egressCurrentMemIs,   &T::egressQueueCountersCurrentTableIs,  &T::egressLagQueueCountersCurrentTableIs );
-   visit( EgressQueue_, CrpsCounters::snapshot_, egress,  &T::egressSnapshotMemIs,  &T::egressQueueCountersSnapshotTableIs, &T::egressLagQueueCountersSnapshotTableIs );
+   visit( IngressVoq_,  CrpsCounters::current_,  &T::ingressCurrentMemIs,  in.totals,     &T::ingressVoqCountersCurrentTableIs,   lagIn.totals,     &T::ingressLagVoqCountersCurrentTableIs );
+   visit( IngressVoq_,  CrpsCounters::snapshot_, &T::ingressSnapshotMemIs, in.snapshots,  &T::ingressVoqCountersSnapshotTableIs,  lagIn.snapshots,  &T::ingressLagVoqCountersSnapshotTableIs );
+   visit( EgressQueue_, CrpsCounters::current_,  &T::egressCurrentMemIs,   out.totals,    &T::egressQueueCountersCurrentTableIs,  lagOut.totals,    &T::egressLagQueueCountersCurrentTableIs );
+   visit( EgressQueue_, CrpsCounters::snapshot_, &T::egressSnapshotMemIs,  out.snapshots, &T::egressQueueCountersSnapshotTableIs, lagOut.snapshots, &T::egressLagQueueCountersSnapshotTableIs );
    // clang-format on
 }
 
 template<class Table>
 using TableIs = void ( QueueCountersTables::* )( Vek::Ptr<Table> const & );
 
-template<class Table>
-Uxo::FlexCounter::CounterTableMounter<Table> mounter( Vek::Ptr<Keldo::EntityManager> const & entityManager,
-   FeatureId featureId, CrpsCounters::CountersTableType type, char const * collection ) {
-   return { entityManager, featureId, Uxo::FlexCounter::allFaps, type == CrpsCounters::snapshot_,
-      { collection, 256 } };
-}
+constexpr U32 allFaps = 0xffffffff;
 
-Vek::String lagQueueCountersTableMountPath( CrpsCounters::CountersTableType type, FeatureId featureId ) {
-   return Vek::format( "Lag/QueueCounter/%sTable/%s", type == CrpsCounters::snapshot_ ? "snapshot" : "current",
-      stringValue( featureId ) );
+void traceTable( char const * what, FeatureId featureId, Catalogue::Place const & its ) {
+   VEK_TRACE( trace, 0, what, stringValue( featureId ), "CountersTable featureId:", featureId, " fap:", allFaps,
+      " mountPath:", its.folder() );
 }
 
 } // namespace
@@ -62,42 +51,37 @@ Vek::Ptr<QueueCountersTables> mountQueueCountersTables( Vek::Ptr<Status const> c
    VEK_ASSERT( entityManager );
    auto const tables = Vek::make<QueueCountersTables>( "queueCountersTables" );
    VekPlinx::VekPlinxType const mode = plinxMountMode ? VekPlinx::writer : VekPlinx::reader;
-   forEachRow(
-      [ & ]<class Table, class LagTable>( FeatureId featureId, CrpsCounters::CountersTableType type,
-         Collections const & collections, auto memIs, TableIs<Table> tableIs, TableIs<LagTable> lagTableIs ) {
-         auto table = mounter<Table>( entityManager, featureId, type, collections.map );
-         Vek::String const lagPath = lagQueueCountersTableMountPath( type, featureId );
-         VEK_TRACE( trace, 0, "mount", collections.table, " featureId:", featureId,
-            " fap:", Uxo::FlexCounter::allFaps, " mountPath:", table.tableMountPath() );
-         VEK_TRACE( trace, 0, "mountLag", collections.table, "s for Lag, mountPath:", lagPath );
-         table.doMount( plinxMountMode );
-         ( *tables.*tableIs )( table.table() );
-         ( *tables.*lagTableIs )( mountTable<LagTable>( entityManager, lagPath, mode,
-            { collections.lagEntry, collections.entriesPerLag * status->maxPortChannels() } ) );
+   forEachRow( [ & ]<class Table, class LagTable>( FeatureId featureId, CrpsCounters::CountersTableType type,
+                  auto memIs, auto const & its, TableIs<Table> tableIs, auto const & lag,
+                  TableIs<LagTable> lagTableIs ) {
+      U32 const entriesPerLag = featureId == FlexCounters::IngressVoq_ ? 8 : 24;
+      traceTable( "mount", featureId, its );
+      VEK_TRACE( trace, 0, "mountLag", stringValue( featureId ), "CountersTables for Lag, mountPath:", lag.folder() );
+      ( *tables.*tableIs )( mountTable<Table>( entityManager, its, mode, 256 ) );
+      ( *tables.*lagTableIs )(
+         mountTable<LagTable>( entityManager, lag, mode, entriesPerLag * status->maxPortChannels() ) );
 
-         U32 const counts = plinxMountMode ? maxTableEntriesForFeatureId( status, featureId ) : 0; // readers take any
-         for( U32 fap = 0; fap <= status->maxFapsInSystem(); ++fap ) {
-            auto const queueCountersMem = mountTable<QueueCountersMem>( entityManager,
-               CrpsCounters::counterTableName( type, fap, featureId ), mode, { "queueCounter", counts } );
-            VEK_ASSERT( queueCountersMem );
-            ( *tables.*memIs )( fap, queueCountersMem );
-         }
-      } );
+      U32 const counts = plinxMountMode ? maxTableEntriesForFeatureId( status, featureId ) : 0; // readers take any
+      for( U32 fap = 0; fap <= status->maxFapsInSystem(); ++fap ) {
+         auto const queueCountersMem = mountTable<QueueCountersMem>(
+            entityManager, CrpsCounters::counterTableName( type, fap, featureId ), mode, { "queueCounter", counts } );
+         VEK_ASSERT( queueCountersMem );
+         ( *tables.*memIs )( fap, queueCountersMem );
+      }
+   } );
    return tables;
 }
 
 void unmountQueueCountersTables(
    Vek::Ptr<Status const> const & status, Vek::Ptr<Keldo::EntityManager> const & entityManager ) {
    VekPlinx::Mount mount( entityManager );
-   forEachRow( [ & ]<class Table>( FeatureId featureId, CrpsCounters::CountersTableType type,
-                  Collections const & collections, auto, TableIs<Table>, auto ) {
-      auto table = mounter<Table>( entityManager, featureId, type, collections.map );
-      VEK_TRACE( trace, 0, "unmount", collections.table, " featureId:", featureId, " fap:", Uxo::FlexCounter::allFaps,
-         " mountPath:", table.tableMountPath() );
+   forEachRow( [ & ]( FeatureId featureId, CrpsCounters::CountersTableType type, auto, auto const & its, auto,
+                  auto const & lag, auto ) {
+      traceTable( "unmount", featureId, its );
       for( U32 fap = 0; fap <= status->maxFapsInSystem(); ++fap )
          mount.doUnmount( CrpsCounters::counterTableName( type, fap, featureId ) );
-      table.doUnmount();
-      mount.doUnmount( lagQueueCountersTableMountPath( type, featureId ) );
+      VekPlinx::unmountTable( entityManager, its );
+      VekPlinx::unmountTable( entityManager, lag );
    } );
 }
 

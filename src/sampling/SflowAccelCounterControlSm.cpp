@@ -22,7 +22,6 @@ namespace {
 Vek::Trace trace( "SflowAccelCounterControlSm" );
 
 constexpr char const * lastReadPath = "flexCounters/counterTable/SflowAccel";
-Vek::String const countersPath = Catalogue::accelerators.folder();
 constexpr char const * datagramsPath = "KoraCounters/sflowAccelDatagrams";
 
 // Datagrams are counted by the chips' eventors. Off: each sample makes one.
@@ -74,7 +73,7 @@ void SflowAccelCounterControlSm::setupCounterMemory() {
    SFLOW_TRACE( 1, "setupCounterMemory" );
    auto const & entities = commonSmInfo()->entityManager();
    lastReadTable_ = mountTable<SflowAccelCounterTable>( entities, lastReadPath, VekPlinx::writer );
-   sflowAccelTable_ = mountTable<Counters>( entities, countersPath, VekPlinx::writer );
+   sflowAccelTable_ = mountTable<Counters>( entities, Catalogue::accelerators, VekPlinx::writer );
    if( ireEventorCounterTable_ )
       for( IreEventorCounter const & its : ireEventorCounterTable_->ireEventorCounter() )
          if( !datagrams_.lookup( its.key ) ) // it had sent them before anybody counted
@@ -95,7 +94,7 @@ void SflowAccelCounterControlSm::cleanupCounterMemory() {
    std::exchange( sflowAccelTable_, nullptr )->fpgaCounterDelAll();
    std::exchange( lastReadTable_, nullptr )->entryDelAll();
    VekPlinx::Mount tables( commonSmInfo()->entityManager() );
-   tables.doUnmount( countersPath );
+   tables.doUnmount( Catalogue::accelerators.folder() );
    tables.doUnmount( lastReadPath );
 }
 

@@ -130,10 +130,9 @@ TEST_F( DebugCounters, takeEveryAnswerThatIsGood ) {
    EXPECT_EQ( count( "Irr0McFifoDropFifo0.McFifoFullDrop" ), 0u );
    EXPECT_EQ( count( "Cgm0CgmUnicastPacketDescriptorDropCnt" ), 8u );
    EXPECT_EQ( count( "Iqm1EnqueuePktCnt" ), 0u );
-   Plinx::TableReader<InternalDrop::InternalDropKey, InternalDrop::InternalDropEntry> sums(
-      Mem::root(), "hardware/counter/internalDrop/KoraCounters/internalDrop" );
-   EXPECT_EQ( sums.lookup( { "IngrReplFifoMirrorDrop", 0 } )->drops.count, 7u );
-   EXPECT_EQ( sums.lookup( { "IngrReplFifoSflowDrop", 0 } )->drops.count, 0u ); // which the chip doesn't count
+   Catalogue::TableReader sums( Catalogue::drops );
+   EXPECT_EQ( sums.lookup( { "IngrReplFifoMirrorDrop", 0 } )->count, 7u );
+   EXPECT_EQ( sums.lookup( { "IngrReplFifoSflowDrop", 0 } )->count, 0u ); // which the chip doesn't count
    EXPECT_EQ( traces,
       ( std::vector<Vek::String>{ "Counter >64 bits overflowed in dropped bits: Ilkn_pmh0InterlakenRxBytesCntP0, "
                                   "width: 68, value: 8589934593, dropped bits: 5" } ) );
@@ -261,11 +260,7 @@ TEST_F( DebugCounters, showTheirSumsAsLongAsTheCardIsThere ) {
       auto const its = slice ? slice->perChipCount( "Fap0/0" ) : nullptr;
       return its ? std::optional( its->ecnCount() ) : std::nullopt;
    };
-   auto const sampled = [ & ] {
-      return Plinx::TableReader<KoraCounters::IreEventorCounterKey, KoraCounters::IreEventorCounter>(
-         Mem::root(), "hardware/kora/counter/ireEventorCounter/current/ireEventorCounter" )
-         .lookup( { 6 } );
-   };
+   auto const sampled = [ & ] { return Catalogue::TableReader( Catalogue::samples ).lookup( 6 ); };
    auto const isFull = [ & ] {
       return sw.entity<Hardware::Kora::L3Counters::LemCounter>( "hardware/kora/l3/counter/lem" )->lemOverflow();
    };
@@ -274,7 +269,7 @@ TEST_F( DebugCounters, showTheirSumsAsLongAsTheCardIsThere ) {
    poll();
    auto const marksBefore = marks();
    auto const sampledBefore = sampled();
-   ASSERT_TRUE( marksBefore && *marksBefore && sampledBefore && sampledBefore->packetCount );
+   ASSERT_TRUE( marksBefore && *marksBefore && sampledBefore && sampledBefore->packets );
 
    std::function<std::function<void()>( U32 slot )> const ways[] = {
       [ & ]( U32 slot ) {
@@ -400,7 +395,7 @@ TEST( DebugCountersOfACard, goWithItWheneverTheAgentDies ) {
       Sim::Switch sw;
       sw.card( 0, FapRevision::fapRevQumran2aB1() );
       sw.start( KoraCounters::agentFactory );
-      auto const counts = [] { return Vek::make<ShmemManager>( "KoraDebugCounters/0", 2u, keep_ ); };
+      auto const counts = [] { return Vek::make<ShmemManager>( 0, 2u, keep_ ); };
       counts()->doIncrement( 1, 100 );
       auto card = sw.status()->slotInfo( "Linecard0" );
       card.cardGenIdTime = sw.moment();
@@ -495,8 +490,7 @@ TEST_F( DebugCounters, showWhatTheyMeanToOthers ) {
    start( FapRevision::fapRevJericho2B0() );
    sw.chip( 0 )->wordsIs( debugRegister( sw, 0, "Ire1EventorPacketCounter" ), { 3 } );
    poll( 3 );
-   Plinx::TableReader<SystemCoreId, IngressBwCounter> bandwidth(
-      Mem::root(), "hardware/kora/fap/ingressBwCounters/ingressBwCounter" );
+   Catalogue::TableReader bandwidth( Catalogue::cores );
    EXPECT_EQ( bandwidth.lookup( 13 )->enqueuedBytes, 1000u ); // a total, however often it is read
    EXPECT_EQ( bandwidth.lookup( 13 )->discardedBytes, 0u );
    auto const sampled = mountTable<KoraCounters::IreEventorCounterTable>(
@@ -531,8 +525,7 @@ TEST_F( DebugCounters, tellWhetherTheMacTableIsFull ) {
    sw.supports( FapRevision::fapRevJericho2B0() );
    sw.status()->ipsecSupportedIs( true );
    start( FapRevision::fapRevQumranAxA0() );
-   Plinx::TableReader<U32, KoraLibCounters::IpsecEngineCounter> encrypted(
-      Mem::root(), "hardware/kora/fap/counters/ipsec/ipsecEngineCounter" );
+   Catalogue::TableReader encrypted( Catalogue::ipsec );
    registerIs( "Ppdb_b0LemCamEntriesCnt", { 32 } );
    poll( 2 );
    EXPECT_TRUE( isFull() );
@@ -581,9 +574,8 @@ TEST_F( DebugCounters, addTheDropsOfTheNextCard ) {
    drop( 300 );
    sw.coprocessorIs( 0, true );
    poll( 2 );
-   Plinx::TableReader<InternalDrop::InternalDropKey, InternalDrop::InternalDropEntry> sums(
-      Mem::root(), "hardware/counter/internalDrop/KoraCounters/internalDrop" );
-   EXPECT_EQ( sums.lookup( { "McastDataBuffersDropCtr", 0 } )->drops.count, 500u );
+   Catalogue::TableReader sums( Catalogue::drops );
+   EXPECT_EQ( sums.lookup( { "McastDataBuffersDropCtr", 0 } )->count, 500u );
 }
 
 TEST_F( DebugCounters, areSnapshottedByTheClockForPeriodsThatEnd ) {

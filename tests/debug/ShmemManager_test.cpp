@@ -12,7 +12,7 @@ using namespace Uxo::Counters;
 struct DebugCounts : testing::Test {
    Vek::Ptr<ShmemManager> made( U32 size, ShmemFileMode mode ) {
       dir->managerDel( 3 );
-      dir->managerIs( "KoraDebugCounters", 3, size, mode );
+      dir->managerIs( 3, size, mode );
       return dir->manager( 3 );
    }
 
@@ -38,7 +38,7 @@ TEST_F( DebugCounts, takeEachKindOfValue ) {
    EXPECT_EQ( all( "" ), ( std::vector<U64>{ 20, 4, 9, 4, 0, 0 } ) );
    EXPECT_EQ( all( "never taken" ), all( "" ) );
 
-   counts->doSnapshotValue( "clear", 0 );
+   counts->doSnapshotValue( "clear", { 0 } );
    for( U32 const index : { 1, 2, 3 } )
       counts->doClear( index );
    EXPECT_EQ( all( "clear" ), ( std::vector<U64>( 6 ) ) );
@@ -53,7 +53,7 @@ TEST_F( DebugCounts, takeEachKindOfValue ) {
 TEST_F( DebugCounts, beginAnewWithWhoCountsThem ) {
    auto const counts = made( 2, fresh_ );
    counts->doTotal( 1, 1000 );
-   counts->doSnapshotValue( "clear", 1 );
+   counts->doSnapshotValue( "clear", { 1 } );
    counts->doTotal( 1, 1200 );
    EXPECT_EQ( counts->counter( "clear", 1 ), 200u );
    counts->doTotal( 1, 10 );
@@ -65,7 +65,7 @@ TEST_F( DebugCounts, stayForTheSameCard ) {
    auto counts = made( 2, fresh_ );
    counts->doIncrement( 0, 100 );
    counts->doWatermark( 1, 8, true );
-   counts->doSnapshotValue( "clear", 0 );
+   counts->doSnapshotValue( "clear", { 0 } );
    counts->timestampIs( 12.5 );
 
    counts = made( 2, keep_ );
@@ -82,7 +82,7 @@ TEST_F( DebugCounts, stayForTheSameCard ) {
    } const others[] = { { 2, fresh_ }, { 3, keep_ } }; // another card; other registers
    for( auto const & [ size, mode ] : others ) {
       counts->doIncrement( 0, 50 );
-      counts->doSnapshotValue( "clear", 0 );
+      counts->doSnapshotValue( "clear", { 0 } );
       counts = made( size, mode );
       counts->doIncrement( 0, 2 );
       EXPECT_EQ( counts->counter( "", 0 ), 2u ) << size;
@@ -109,7 +109,7 @@ TEST_F( DebugCounts, areThereForOtherProcesses ) {
    auto const counts = made( 1000, fresh_ );
    for( char const * const name : { "agent", "clear", "recent" } ) {
       counts->doIncrement( 999, 10 );
-      counts->doSnapshotValue( name, 999 );
+      counts->doSnapshotValue( name, { 999 } );
    }
    counts->doIncrement( 999, 1 );
    auto const since = [ & ](
@@ -139,7 +139,7 @@ TEST_F( DebugCounts, neverShowAgainWhatWasCleared ) {
       auto const counts = made( 5000, fresh_ );
       counts->doIncrement( 0, 1'000'000 );
       for( char const * const name : { "clear", "agent" } )
-         counts->doSnapshotValue( name, 0 );
+         counts->doSnapshotValue( name, { 0 } );
       counts->doIncrement( 0, 5 );
       reads = 0;
       std::jthread const reader( read );
@@ -154,7 +154,7 @@ TEST_F( DebugCounts, tellSnapshotsApartByTheirWholeNames ) {
    auto const counts = made( 1, fresh_ );
    Vek::String const name( 63, 'n' );
    for( char const * const end : { "", "1", "2" } ) {
-      counts->doSnapshotValue( name + end, 0 );
+      counts->doSnapshotValue( name + end, { 0 } );
       counts->doIncrement( 0, 10 );
    }
    EXPECT_EQ( counts->counter( name, 0 ), 30u );

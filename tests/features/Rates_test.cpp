@@ -53,12 +53,11 @@ struct Rates : testing::Test {
    }
 
    void expectSteadyRates( char const * after ) {
-      Plinx::TableReader<Nelto::IntfId, Plinx::Interface::IntfCounter> counters(
-         Mem::root(), "interface/counter/svi/current/counter" );
-      Plinx::TableReader<CounterIndex, RateEntry> rates( Mem::root(), "counter/ipv4Mcast/rate/rate" );
+      Catalogue::TableReader counters( Catalogue::vlanIntfs.totals );
+      Catalogue::TableReader rates( Catalogue::multicastRates );
       for( U32 second = 0; second != 40; ++second ) {
-         EXPECT_NEAR( counters.lookup( "Vlan7" )->rates.inPkts, 1000, 50 ) << second << " s after " << after;
-         EXPECT_NEAR( rates.lookup( 7 )->packetRate, 1000, 50 ) << second << " s after " << after;
+         EXPECT_NEAR( counters.lookup( "Vlan7" )->inPacketRate, 1000, 50 ) << second << " s after " << after;
+         EXPECT_NEAR( rates.lookup( 7 )->packets, 1000, 50 ) << second << " s after " << after;
          forward( 1 );
       }
    }

@@ -2,6 +2,7 @@
 // What another process shows of published counts: those since the last clear.
 
 #include "flexcounters/Tables.h"
+#include "plinx/Catalogue.h"
 
 #include <array>
 #include <bit>
@@ -11,22 +12,18 @@ template<class Key, class Record, class Counts>
 class Published {
  public:
    Published( Vek::String const & totals, Vek::String const & snapshots )
-      : totals_( Mem::root(), totals ),
-        snapshots_( Mem::root(), snapshots ) {}
+      : reader_( Catalogue::Pair<Key, Record>{ totals, snapshots } ),
+        totals_( Mem::root(), totals ) {}
 
    std::optional<Counts> operator()( Key const & key ) { // none: not published
-      for( auto snapshot = snapshots_.lookup( key );; ) {
-         auto const total = totals_.lookup( key );
-         if( snapshot != std::exchange( snapshot, snapshots_.lookup( key ) ) )
-            continue;
-         if( !total || !snapshot )
-            return std::nullopt;
-         Fields shown = fieldsOf( *total );
-         Fields const cleared = fieldsOf( *snapshot );
-         for( std::size_t i = 0; i != shown.size(); ++i )
-            shown[ i ] -= cleared[ i ];
-         return std::bit_cast<Counts>( shown );
-      }
+      auto const its = reader_.lookup( key );
+      if( !its )
+         return std::nullopt;
+      Fields shown = fieldsOf( its->first );
+      Fields const cleared = fieldsOf( its->second );
+      for( std::size_t i = 0; i != shown.size(); ++i )
+         shown[ i ] -= cleared[ i ];
+      return std::bit_cast<Counts>( shown );
    }
 
    U32 size() { return totals_.size(); }
@@ -42,8 +39,8 @@ class Published {
 
    static constexpr std::size_t offset = ( sizeof( Key ) + 7 ) / 8 * 8;
 
+   Catalogue::PairReader<Key, Record> reader_;
    Plinx::TableReader<Key, Record> totals_;
-   Plinx::TableReader<Key, Record> snapshots_;
 };
 
 template<class Key>

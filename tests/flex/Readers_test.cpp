@@ -11,7 +11,7 @@ namespace {
 
 struct ReadersTest : testing::Test {
    SharedRoot root;
-   Readers readers{ Mem::root() };
+   Readers readers;
 };
 
 } // namespace
@@ -37,7 +37,7 @@ TEST_F( ReadersTest, vlanInterfacesAreShownBesideSubInterfaces ) {
 TEST_F( ReadersTest, rulesOfAllChipsAreShown ) {
    for( unsigned chip = 0; chip != 60; ++chip ) {
       Plinx::Array<U64> cells;
-      cells.writerIs( Catalogue::ruleCells( chip ) );
+      cells.writerIs( Catalogue::ruleCells( chip ).file() );
       cells.resize( 10 );
       cells.is( 4, chip );
    }

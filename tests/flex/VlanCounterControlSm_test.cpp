@@ -1,6 +1,7 @@
 #include "flex/VlanCounterControlSm.h"
 
 #include "flexcounters/FlexCounters.h"
+#include "tests/flex/Published.h"
 #include "tests/plinx/ChildProcess.h"
 #include "tests/plinx/SharedRoot.h"
 
@@ -16,34 +17,8 @@ using Plinx::Bridging::VlanStats;
 using Vek::make;
 
 // What another program shows of a VLAN: its counts since the last clear.
-class Shown {
- public:
-   std::optional<VlanStats> operator()( VlanId vlanId ) {
-      for( auto snapshot = statsOf( snapshots_, vlanId );; ) {
-         auto const counts = statsOf( counters_, vlanId );
-         if( snapshot != std::exchange( snapshot, statsOf( snapshots_, vlanId ) ) )
-            continue;
-         if( !counts || !snapshot )
-            return counts;
-         auto shown = std::bit_cast<Fields>( *counts );
-         auto const cleared = std::bit_cast<Fields>( *snapshot );
-         for( std::size_t i = 0; i != shown.size(); ++i )
-            shown[ i ] -= cleared[ i ];
-         return std::bit_cast<VlanStats>( shown );
-      }
-   }
-
- private:
-   using Fields = std::array<U64, 8>;
-   using Table = Plinx::TableReader<VlanId, VlanCounter>;
-
-   static std::optional<VlanStats> statsOf( Table & table, VlanId vlanId ) {
-      auto const record = table.lookup( vlanId );
-      return record ? std::optional( record->vlanStats ) : std::nullopt;
-   }
-
-   Table counters_{ Mem::root(), "bridging/vlan/counter/vlanCounter" };
-   Table snapshots_{ Mem::root(), "bridging/vlan/counterSnapshot/vlanCounterSnapshot" };
+struct Shown : Published<VlanId, VlanCounter, VlanStats> {
+   Shown() : Published( Catalogue::vlans.totals.file(), Catalogue::vlans.snapshots.file() ) {}
 };
 
 struct VlanCounterFeature : testing::Test {

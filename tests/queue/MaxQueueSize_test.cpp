@@ -58,7 +58,9 @@ TEST( MaxQueueSize, isShownAsLongAsTheChipIsThere ) {
 
    auto const shown = [ & ] {
       std::map<U32, U32> sizes;
-      for( auto const & entry : MaxQueueSizeCounterTable::tableMounter( common->entityManager() ).table()->entry() )
+      for( auto const & entry : VekSharedMem::getEntityManager( common->entityManager() )
+                                   ->getEntity<MaxQueueSizeCounterTable>( Catalogue::longestQueues.folder() )
+                                   ->entry() )
          sizes[ entry.key.fapId ] = entry.value;
       return sizes;
    };

@@ -72,7 +72,7 @@ TEST_P( Contradicts, andCostsNobodyElse ) {
       Sim::Switch sw{ 4 };
       sw.supports( Sim::JerichoB0 );
       Sim::Everything all( sw, 1 );
-      Readers readers{ Mem::root() };
+      Readers readers;
       Sim::Card const &wrong = sw.card( 2, Sim::Jericho2B0 ), &sound = sw.card( 3, Sim::Jericho2B0 );
       all.vlans.add( "100" );
       all.vlans.countingIs( true );

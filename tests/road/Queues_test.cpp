@@ -3,11 +3,8 @@
 // queues have counted and its access lists have denied, whatever is cleared.
 
 #include "agent/AgentFactory.h"
-#include "features/CounterTables.h"
 #include "flexcounters/FlexCounters.h"
-#include "host/PortReader.h"
 #include "host/QueueReader.h"
-#include "interface/QueueCounter.h"
 #include "plinx/Mem.h"
 #include "queue/CounterEngineAccessor.h"
 #include "sim/Queues.h"
@@ -36,32 +33,28 @@ class IntfReader {
       ShownIntfs shown;
       for( IntfId const & intf : intfs ) {
          IntfCounts & its = shown[ intf ];
-         auto const entry = queues_.lookup( intf ).value_or( IntfQueueCounter() );
+         auto const entry = queues_.lookup( intf.view() ).value_or( Catalogue::TransmitQueues() );
          U64 packetsDropped = 0, bytesDropped = 0;
          for( U32 queue = 0; queue != its.queues.size(); ++queue ) {
-            auto const & counts = std::as_const( entry.intfQueueStat )[ queue ];
-            EXPECT_EQ( counts.kind, queue / 8 );
-            its.queues[ queue ] = { counts.pkts, counts.bytes, counts.pktsDropped, counts.bytesDropped };
-            packetsDropped += counts.pktsDropped;
-            bytesDropped += counts.bytesDropped;
+            Catalogue::TransmitQueues::Queue const & counts = entry.queue[ queue ];
+            EXPECT_EQ( counts.isMulticast, queue / 8 );
+            its.queues[ queue ] = { counts.packets, counts.bytes, counts.droppedPackets, counts.droppedBytes };
+            packetsDropped += counts.droppedPackets;
+            bytesDropped += counts.droppedBytes;
          }
-         EXPECT_EQ( entry.totalPktsDropped, packetsDropped );
-         EXPECT_EQ( entry.totalBytesDropped, bytesDropped );
-         if( auto const port = ports_.read( intf.stringValue() ) )
+         EXPECT_EQ( entry.droppedPackets, packetsDropped );
+         EXPECT_EQ( entry.droppedBytes, bytesDropped );
+         if( auto const port = ports_.lookup( intf.view() ) )
             its.discards = port->queueDiscards;
-         its.denied = denied_.lookup( intf ).value_or( Plinx::Interface::DropCounter() ).count;
+         its.denied = denied_.lookup( intf.view() ).value_or( Catalogue::Denied() ).packets;
       }
       return shown;
    }
 
  private:
-   using IntfQueueCounter = Interface::QueueCounter::IntfQueueCounter;
-
-   Plinx::TableReader<IntfId, IntfQueueCounter> queues_{ Mem::root(),
-      "counters/queue/KoraCounters/current/intfQueueCounter" };
-   Plinx::TableReader<IntfId, Plinx::Interface::DropCounter> denied_{ Mem::root(),
-      "interface/status/counter/acldrop/KoraCounters/counter" };
-   PortReader ports_{ Mem::root() };
+   Catalogue::TableReader<Catalogue::Intf, Catalogue::TransmitQueues> queues_{ Catalogue::transmitQueues };
+   Catalogue::TableReader<Catalogue::Intf, Catalogue::Denied> denied_{ Catalogue::denied };
+   Catalogue::TableReader<Catalogue::Intf, Catalogue::Port> ports_{ Catalogue::ports };
 };
 
 // The agent's own readers, in a process that only reads.
@@ -183,7 +176,7 @@ struct QueueRoad : testing::TestWithParam<U32> {
       std::array{ Sim::Jericho2B0, Sim::Jericho2cA1, Sim::Jericho2cPlusA0, Sim::Qumran2aB1 }[ GetParam() % 4 ] };
    Sim::Switch sw{ 4 };
    Queues queues{ sw, GetParam() };
-   QueueReader reader{ Mem::root() };
+   QueueReader reader;
    IntfReader intfReader;
    Accessor const accessor{ sw };
    std::map<IntfId, U64> denied, deniedInHand;

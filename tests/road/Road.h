@@ -39,7 +39,7 @@ struct Road {
 
    Sim::Switch sw{ 4 };
    Sim::Everything everything;
-   Readers readers{ Mem::root() };
+   Readers readers;
    std::minstd_rand random;
    std::set<Vek::String> unread; // kinds that nobody looks at
 };

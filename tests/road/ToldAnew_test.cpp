@@ -24,7 +24,7 @@ struct Told : testing::Test {
 
    Sim::Switch sw{ 4 };
    Sim::Everything all{ sw, 1 };
-   Readers readers{ Mem::root() };
+   Readers readers;
    Vek::Ptr<Bridging::Config> const vlans = entity<Bridging::Config>( "bridging/config" );
    Vek::Ptr<Interface::SubIntfStatusDir> const subIntfs =
       entity<Interface::SubIntfStatusDir>( "interface/status/subintf" );

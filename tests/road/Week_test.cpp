@@ -145,7 +145,7 @@ struct Week : testing::TestWithParam<bool> {
    bool const restarts = GetParam(); // else an agent lives on
    Sim::Switch sw;
    Sim::Everything everything{ sw, 1 };
-   Readers readers{ Mem::root() };
+   Readers readers;
    U32 hours = 0;
 
    struct Guest {
