@@ -239,13 +239,13 @@ void CounterFetchSm::doPublishCounts() const {
       bool const isAway = !fapInfoDir_.has( fapId );
       for( Sum const & its : fap.revision->sums ) {
          VEK_TRACE( trace, 5, "CounterFetchSm::doPublishCounts ", its.counter.name );
-         if( isAway && ( its.counter.sink != internalDrop_ || fap.scrubbed.empty() ) )
-            continue; // but drops may have been read before it left, or none since its card came
+         if( isAway && ( its.counter.told != alsoAway_ || fap.scrubbed.empty() ) )
+            continue; // nothing has been read since its card came
          U64 sum = 0;
          bool known = true;
          for( U32 const index : its.indexes ) {
             sum += counts->counter( its.counter.snapshot, index );
-            known &= its.counter.sink != mactCamEntries_ || counts->hasValue( index );
+            known &= its.counter.told != onceRead_ || counts->hasValue( index );
          }
          if( !known )
             continue;

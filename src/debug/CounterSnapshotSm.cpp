@@ -78,9 +78,10 @@ void CounterSnapshotSm::doTakeSnapshot( U32 fapId ) {
    auto const descDir = descDirForFapRevision( descriptorDir_, koraStatus_, fapId );
    if( !counts || !descDir )
       return;
+   std::vector<U32> counted;
    auto const take = [ & ]( CounterFetchType ofRegister, U32 index ) {
       if( ofRegister == increment_ )
-         counts->doSnapshotValue( name(), index );
+         counted.push_back( index );
       else if( name() == "clear" )
          counts->doClear( index );
    };
@@ -89,6 +90,7 @@ void CounterSnapshotSm::doTakeSnapshot( U32 fapId ) {
       for( auto const & [ fieldIndex, field ] : its->field() )
          take( its->fetchType(), fieldIndex );
    }
+   counts->doSnapshotValue( name(), counted );
 }
 
 } // namespace KoraCounters

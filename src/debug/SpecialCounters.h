@@ -16,7 +16,7 @@ namespace KoraCounters {
 enum SpecialSink : U32 { // where a sum goes
    internalDrop_,
    rqpDiscards_,
-   mactCamEntries_, // a level: it has no value until it is read
+   mactCamEntries_,
    ecnMarks_,
    ipsecInput_,
    ireEventor_,
@@ -27,12 +27,19 @@ enum SpecialSink : U32 { // where a sum goes
    specialSinks_,
 };
 
+enum SpecialSumTold : U32 { // after each poll
+   present_,  // while its chip is there
+   onceRead_, // a level, which has no value until then
+   alsoAway_, // it may have been read before the chip left
+};
+
 constexpr char const * asJericho2 = "=";
 
 struct SpecialCounter {
    Vek::String name;
    Vek::String snapshot; // since when it counts; empty: ever
    SpecialSink sink;
+   SpecialSumTold told;
 
    // What is added up on each chip family. Null: there is no such sum. Nothing: it is 0.
    char const * arad;
