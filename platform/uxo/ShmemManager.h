@@ -11,6 +11,7 @@
 
 #include "kora/Ids.h"
 #include "plinx/Storage.h"
+#include "uxo/CounterDescriptors.h"
 #include "vek/Entity.h"
 
 namespace Uxo::Counters {
@@ -30,6 +31,9 @@ class ShmemManager : public Vek::Entity { // of one FAP
  public:
    // Keeps what a manager of the same FAP and size has left, or starts with zeros and without snapshots.
    ShmemManager( Hardware::Kora::FapId fapId, U32 size, ShmemFileMode mode );
+
+   // What its slots count. The chip's revision may be that of the next card by now, or unknown for a moment.
+   VEK_ATTR( Vek::Ptr<CounterDescriptorDir const>, descriptors );
 
    F64 timestamp() const { return now().timestamp; }
 

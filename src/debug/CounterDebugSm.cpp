@@ -29,7 +29,7 @@ CounterDebugSm::CounterDebugSm( Vek::Ptr<Config> const & config, Vek::Ptr<CliCon
    for( auto const & [ fapId, card ] : status->fapInfo() ) // a chip that is away has counts, too, which people clear
       if( auto const descDir = descDirForFapRevision( descriptorDir, koraStatus, fapId );
           descDir && !shmemManagerDir_->manager( fapId ) )
-         shmemManagerDir_->managerIs( fapId, descDir->descriptorCount(), ShmemFileMode::keep_ );
+         countsAre( fapId, descDir, ShmemFileMode::keep_ );
    for( char const * const name : { "clear", "agent", "recent" } )
       config->snapshotIs( Vek::String( name ) );
    config->snapshot( "recent" )->snapshotPeriodIs( recentPeriod );
@@ -37,7 +37,7 @@ CounterDebugSm::CounterDebugSm( Vek::Ptr<Config> const & config, Vek::Ptr<CliCon
       liteRingManagerSm, fapInfoDir, externalCounterAccessor, specialDebugCounters );
    for( auto const & [ name, its ] : config->snapshot() )
       snapshotSms_.push_back( Vek::make<CounterSnapshotSm>( name, its, snapshotCliConfig, status->snapshotIs( name ),
-         shmemManagerDir_, koraStatus, fapInfoDir, descriptorDir ) );
+         shmemManagerDir_, fapInfoDir ) );
    VEK_TRACE( trace, 0, "CounterDebugSm::handleInitialized done" );
 }
 
@@ -60,9 +60,14 @@ void CounterDebugSm::handleFapInfo( U32 fapId ) {
          " NEW CARD cardGenIdTime:", card.cardGenIdTime, " linecardName:",
          Hardware::Kora::fapNameToLinecardName( koraStatus_->fapName( fapId ) ) );
    shmemManagerDir_->managerDel( fapId );
-   shmemManagerDir_->managerIs(
-      fapId, descDir->descriptorCount(), isNew ? ShmemFileMode::fresh_ : ShmemFileMode::keep_ );
+   countsAre( fapId, descDir, isNew ? ShmemFileMode::fresh_ : ShmemFileMode::keep_ );
    status_->fapInfoIs( card ); // last: who dies before it starts afresh once more
+}
+
+void CounterDebugSm::countsAre(
+   U32 fapId, Vek::Ptr<CounterDescriptorDir const> const & descDir, ShmemFileMode mode ) {
+   shmemManagerDir_->managerIs( fapId, descDir->descriptorCount(), mode );
+   shmemManagerDir_->manager( fapId )->descriptorsIs( descDir );
 }
 
 } // namespace KoraCounters

@@ -27,6 +27,8 @@ class CounterDebugSm : public Vek::Entity {
 
  private:
    void handleFapInfo( U32 fapId );
+   void countsAre( U32 fapId, Vek::Ptr<Uxo::Counters::CounterDescriptorDir const> const & descDir,
+      Uxo::Counters::ShmemFileMode mode );
 
    Vek::Ptr<Status> const status_;
    Vek::Ptr<FapDescriptorDir const> const descriptorDir_;

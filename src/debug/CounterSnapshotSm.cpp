@@ -15,13 +15,10 @@ Vek::Trace trace( "CounterSnapshotSm" );
 
 CounterSnapshotSm::CounterSnapshotSm( Vek::String const & name, Vek::Ptr<ConfigSnapshot const> const & snapshotConfig,
    Vek::Ptr<CliConfigSnapshot const> const & snapshotCliConfig, Vek::Ptr<StatusSnapshot> const & snapshotStatus,
-   Vek::Ptr<ShmemManagerDir> const & shmemManagerDir, Vek::Ptr<Hardware::Kora::Status const> const & koraStatus,
-   Vek::Ptr<FapInfoDir const> const & fapInfoDir, Vek::Ptr<FapDescriptorDir const> const & descriptorDir )
+   Vek::Ptr<ShmemManagerDir> const & shmemManagerDir, Vek::Ptr<FapInfoDir const> const & fapInfoDir )
    : Entity( name ),
      snapshotStatus_( snapshotStatus ),
      shmemManagerDir_( shmemManagerDir ),
-     koraStatus_( koraStatus ),
-     descriptorDir_( descriptorDir ),
      timer_( Vek::activityManager().clock(), this, &CounterSnapshotSm::handleTimer ),
      request_( snapshotCliConfig->request( name ), this,
         { { Request::timestampSnapshotRequestAttr, &CounterSnapshotSm::handleTimestampSnapshotRequest } } ),
@@ -75,8 +72,7 @@ void CounterSnapshotSm::doTakeSnapshot( U32 fapId ) {
    VEK_TRACE( trace, 8, "CounterSnapshotSm::doTakeSnapshot ", name(), " fapId:", fapId );
    Flitlogger::BlockTimer const timer( defaultFlitloggerHandle, "doTakeSnapshot" );
    auto const & counts = shmemManagerDir_->manager( fapId );
-   auto const descDir = descDirForFapRevision( descriptorDir_, koraStatus_, fapId );
-   if( !counts || !descDir )
+   if( !counts )
       return;
    std::vector<U32> counted;
    auto const take = [ & ]( CounterFetchType ofRegister, U32 index ) {
@@ -85,7 +81,7 @@ void CounterSnapshotSm::doTakeSnapshot( U32 fapId ) {
       else if( name() == "clear" )
          counts->doClear( index );
    };
-   for( auto const & [ index, its ] : descDir->descriptor() ) {
+   for( auto const & [ index, its ] : counts->descriptors()->descriptor() ) {
       take( its->fetchType(), index );
       for( auto const & [ fieldIndex, field ] : its->field() )
          take( its->fetchType(), fieldIndex );

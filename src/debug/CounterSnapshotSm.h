@@ -5,7 +5,6 @@
 //
 // The snapshot named "clear" also starts maxima, minima and levels anew, which have no sense relative to a former value.
 
-#include "koracounters/DebugDescriptors.h"
 #include "uxo/DebugCounters.h"
 #include "uxo/FapFollower.h"
 #include "uxo/ShmemManager.h"
@@ -19,9 +18,7 @@ class CounterSnapshotSm : public Vek::Entity { // goes by the snapshot's name
       Vek::Ptr<Uxo::Counters::CliConfigSnapshot const> const & snapshotCliConfig,
       Vek::Ptr<Uxo::Counters::StatusSnapshot> const & snapshotStatus,
       Vek::Ptr<Uxo::Counters::ShmemManagerDir> const & shmemManagerDir,
-      Vek::Ptr<Hardware::Kora::Status const> const & koraStatus,
-      Vek::Ptr<Uxo::Counters::FapInfoDir const> const & fapInfoDir,
-      Vek::Ptr<FapDescriptorDir const> const & descriptorDir );
+      Vek::Ptr<Uxo::Counters::FapInfoDir const> const & fapInfoDir );
 
  private:
    using Request = Uxo::Counters::CliConfigSnapshotRequest;
@@ -36,8 +33,6 @@ class CounterSnapshotSm : public Vek::Entity { // goes by the snapshot's name
 
    Vek::Ptr<Uxo::Counters::StatusSnapshot> const snapshotStatus_;
    Vek::Ptr<Uxo::Counters::ShmemManagerDir> const shmemManagerDir_;
-   Vek::Ptr<Hardware::Kora::Status const> const koraStatus_;
-   Vek::Ptr<FapDescriptorDir const> const descriptorDir_;
    Vek::Timer timer_;
    Vek::Watch<Request const> request_; // the one of that name
    Vek::Watch<Uxo::Counters::CliConfigSnapshot const> const snapshotCliConfig_;

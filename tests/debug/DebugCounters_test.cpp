@@ -578,6 +578,42 @@ TEST_F( DebugCounters, addTheDropsOfTheNextCard ) {
    EXPECT_EQ( sums.lookup( { "McastDataBuffersDropCtr", 0 } )->count, 500u );
 }
 
+// What a slot counts is up to the card that has counted there, whatever is told of the next one.
+TEST_F( DebugCounters, areClearedAsWhatTheyAreWhileTheNextCardStarts ) {
+   Vek::String const name = "Ecgm0CgmMulticastDataBuffersDrop";
+   sw.supports( FapRevision::fapRevJericho2B0() );
+   start( FapRevision::fapRevQumranAxB0() );
+   for( Vek::String const & its : { name, Vek::String( "McFifoFullPktCtr" ), Vek::String( "UcSnoopPktDropCtr" ),
+           Vek::String( "Cgm0TarFifoRjctPktCtr" ), Vek::String( "Cgm0CgmVoqSramDelPktCtr" ) } )
+      registerIs( its, { 100 } );
+   poll( 3 );
+   auto const drops = [] {
+      std::map<Catalogue::Drop, U64> counts;
+      Catalogue::TableReader( Catalogue::drops ).for_each( [ & ]( Catalogue::Drops const & its ) {
+         counts[ its.key ] = its.count;
+      } );
+      return counts;
+   };
+   auto const before = drops();
+   EXPECT_EQ( before.at( { "McastDataBuffersDropCtr", 0 } ), 200u );
+   sw.pull( 0 );
+   sw.status()->fapRevisionIs( 0, FapRevision::fapRevJericho2B0() );
+   request( "clear" );
+   poll( 2 );
+   EXPECT_EQ( drops(), before );
+}
+
+TEST_F( DebugCounters, areClearedWhileTheirChipIsToldAnew ) {
+   start( FapRevision::fapRevQumranAxB0() );
+   registerIs( "Ecgm0CgmMulticastDataBuffersDrop", { 100 } );
+   poll( 3 );
+   sw.status()->fapRevisionDel( 0 );
+   request( "clear" );
+   sw.status()->fapRevisionIs( 0, FapRevision::fapRevQumranAxB0() );
+   EXPECT_EQ( count( "Ecgm0CgmMulticastDataBuffersDrop" ), 200u );
+   EXPECT_EQ( count( "Ecgm0CgmMulticastDataBuffersDrop", "clear" ), 0u );
+}
+
 TEST_F( DebugCounters, areSnapshottedByTheClockForPeriodsThatEnd ) {
    for( F64 const period : { -1.0, -Vek::never } )
       config->snapshotIs( Vek::text( period ) )->snapshotPeriodIs( period );
