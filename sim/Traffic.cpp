@@ -297,7 +297,7 @@ FlexTraffic::Ledger FlexTraffic::tooLate() const {
    auto const polls =
       switch_.entity<Hardware::Kora::CounterEnginePollStatus>( "hardware/kora/system/counter/pollStatus" );
    for( auto const & [ fap, chip ] : switch_.chips() ) {
-      if( !polls->absentFapHas( fap ) )
+      if( !polls->chipPolls( fap ).isAbsent() )
          continue;
       std::set<FeatureId> shared;
       Vek::String const name = switch_.fapName( fap );

@@ -6,7 +6,7 @@
 #include "flexcounters/FeatureId.h"
 #include "hardware/Revision.h"
 #include "kora/Ids.h"
-#include "vek/Entity.h"
+#include "vek/Loop.h"
 #include "vek/Value.h"
 
 namespace Hardware::Kora {
@@ -132,19 +132,36 @@ class CrpsDrainStatus : public Vek::Entity {
    VEK_ATTR( U32, version ); // rises once a window
 };
 
+// How far the polls have come with a chip. At first, and whenever all is well: the last one has read whatever the chip had
+// counted before.
+struct ChipPolls {
+   static constexpr U32 longestWait = 5;               // polls, of others for a chip that can't be read
+   static constexpr U32 longestLead = 2 * longestWait; // of a chip for a publication: others may be absent first
+
+   U32 missed = 0;                        // polls in a row that couldn't read it
+   U32 ahead = 0;                         // that found it counting what isn't published yet
+   U32 behind = 0;                        // that left records there: as many more it may take until all is read
+   Vek::Seconds unreadSince = Vek::never; // the last poll that had read it, if later ones haven't
+
+   VEK_VALUE( ChipPolls, missed, ahead, behind, unreadSince );
+
+   bool isUnread() const { return unreadSince != Vek::never; }
+   bool waitsForPublication() const { return ahead && ahead <= longestLead; }
+   bool isUntouched() const { return missed || waitsForPublication(); } // by the last poll
+   bool isAbsent() const { return missed > longestWait; }               // nobody waits for it any more
+};
+
 class CounterEnginePollStatus : public Vek::Entity {
  public:
    using Entity::Entity;
 
-   VEK_ATTR( U32, pollCount );  // rises at the end of each poll
-   VEK_SET( FapId, missedFap ); // chips that the last poll couldn't drain
-   VEK_SET( FapId, absentFap ); // of these, those that nobody waits for any more
+   VEK_ATTR( U32, pollCount );              // rises at the end of each poll
+   VEK_COLL( FapId, ChipPolls, chipPolls ); // none: all is well
    VEK_MADE( SourceAndFapType, CrpsDrainStatus, crpsDrainStatus );
 
    // For rates: a chip that polls have missed tells at once what it has counted for long.
-   VEK_ATTR( Vek::Seconds, pollTime );           // when the last poll began
-   VEK_COLL( FapId, Vek::Seconds, unreadSince ); // missed chips, and the last poll that had read them
-   VEK_ATTR( Vek::Seconds, toldSince );          // the same while one of them is read after all; else 0
+   VEK_ATTR( Vek::Seconds, pollTime );  // when the last poll began
+   VEK_ATTR( Vek::Seconds, toldSince ); // while such a chip is read after all: since when it has been unread; else 0
 };
 
 class CounterEngineFapStatus : public Vek::Entity {

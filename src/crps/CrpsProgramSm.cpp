@@ -55,7 +55,7 @@ CrpsProgramSm::CrpsProgramSm( Vek::Ptr<KoraCmdletRequiredStatus const> const & k
         { { Hardware::Kora::Status::slotInfoAttr, &CrpsProgramSm::dropStatusOfAbsentCards },
            { Hardware::Kora::Status::fapRevisionAttr, &CrpsProgramSm::handleFapRevision } } ),
      counterEnginePollStatus_( counterEnginePollStatus, this,
-        { { Hardware::Kora::CounterEnginePollStatus::absentFapAttr, &CrpsProgramSm::handleReach } } ),
+        { { Hardware::Kora::CounterEnginePollStatus::chipPollsAttr, &CrpsProgramSm::handleReach } } ),
      koraCmdletRequiredStatus_( koraCmdletRequiredStatus, this,
         { { KoraCmdletRequiredStatus::fapInfoAttr, &CrpsProgramSm::handleFapInfo } } ),
      fifoDmaStatus_(
@@ -230,7 +230,7 @@ void CrpsProgramSm::doDeleteFapSm( FapId fap ) {
 void CrpsProgramSm::handleReach( FapId fap ) {
    auto const its = crpsProgramFapSm_.find( fap );
    if( its != crpsProgramFapSm_.end() )
-      outOfReachIs( its->second->fapName, counterEnginePollStatus_->absentFapHas( fap ) );
+      outOfReachIs( its->second->fapName, counterEnginePollStatus_->chipPolls( fap ).isAbsent() );
 }
 
 void CrpsProgramSm::outOfReachIs( Vek::String const & fapName, bool outOfReach ) {

@@ -148,13 +148,13 @@ void CrpsSrcSm::handleHelperVersion() {
 }
 
 void CrpsSrcSm::handlePollCount() {
+   auto const & chip = counterEnginePollStatus_->chipPolls( fapId_ );
+   U32 const needed = minPollsForDrain + chip.behind;
    TRACE( 6, "handlePollCount", " pollCount: ", counterEnginePollStatus_->pollCount(),
-      " remainingPollsForDrain: ", remainingPollsForDrain_ );
-   if( state() != drainFifos_ )
-      return;
-   if( counterEnginePollStatus_->missedFapHas( fapId_ ) )
+      " remainingPollsForDrain: ", needed - std::min( needed, pollsOfDrain_ ) );
+   if( state() != drainFifos_ || chip.isUntouched() )
       return; // what the engines had counted is still there
-   if( --remainingPollsForDrain_ == 0 )
+   if( ++pollsOfDrain_ >= needed )
       proceed();
 }
 

@@ -29,6 +29,8 @@ class CrpsSrcSm : public Vek::Entity {
    using FlushResponse = Vek::Ptr<::Agent::FlushEntityLogResponse const>;
    using SourceAllocation = Hardware::Kora::CrpsSourceAllocationInfoPtr;
 
+   static constexpr U32 minPollsForDrain = 2; // more for a chip that has more to tell than fits between two polls
+
    VEK_ENUM( State, unknown_ = 0, waitFlushForEnabling_ = 1, waitCrps_ = 2, enableFeatures_ = 3, configCrps_ = 4,
       enableCrps_ = 5, enabled_ = 6, waitFlushForDisabling_ = 7, disableCrps_ = 8, deconfigCrps_ = 9,
       disableFeatures_ = 10, drainFifos_ = 11, disabled_ = 12 );
@@ -79,7 +81,7 @@ class CrpsSrcSm : public Vek::Entity {
    std::set<Hardware::Kora::Counters::CoreCrpsInfo> requiredCrps_;
    bool crpsLocked_ = false;
    bool disableRequest_ = false;
-   U32 remainingPollsForDrain_ = 2;
+   U32 pollsOfDrain_ = 0;        // that have read the chip since it was told to count no more
    std::array<Step, 3> steps_{ { // in the order of enabling
       { "doSetupFeatures", "VekFeatureHelper::handleVersion" },
       { "doSetupCrps", "handleCounterEngineConfigHelperVersion" },

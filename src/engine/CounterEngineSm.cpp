@@ -20,11 +20,9 @@ using Hardware::Kora::SlotInfo;
 using Hardware::Kora::Counters::CounterEngineUtils;
 
 namespace {
-constexpr Vek::Seconds shortestBreak = 0.1;  // between two polls
-constexpr Vek::Seconds longestPoll = 5;      // of those who publish what the features count
-constexpr Vek::Seconds longestMapping = 60;  // of ports and queues, when an agent begins
-constexpr U32 longestWait = 5;               // polls, of others for a chip that misses them
-constexpr U32 longestLead = 2 * longestWait; // of a chip for a publication, which may have to wait for another one
+constexpr Vek::Seconds shortestBreak = 0.1; // between two polls
+constexpr Vek::Seconds longestPoll = 5;     // of those who publish what the features count
+constexpr Vek::Seconds longestMapping = 60; // of ports and queues, when an agent begins
 } // namespace
 
 CounterEngineSm::CounterEngineSm( Vek::Ptr<Status const> const & koraStatus,
@@ -68,9 +66,7 @@ void CounterEngineSm::handleTimer() {
       return;
    }
    mapsDue_ = 0;
-   std::set<FapId> const missed = readRings();
-   updateMissedFaps( missed );
-   updateUnreadFaps( missed );
+   chipPollsAre( readRings() );
    counterEnginePollStatus_->pollCountInc( 1 );
    updateCrpsDrainStatus();
    scheduleNextPoll();
@@ -92,25 +88,32 @@ void CounterEngineSm::handlePortMapValid() {
    if( koraStatus_->portMapValid() || mapsDue_ || !lastPollTime_ || now < lastPollTime_ + shortestBreak )
       return;
    lastPollTime_ = now;
-   updateUnreadFaps( readRings() );
+   Chips chips = readRings();
+   for( auto & [ fapId, its ] : chips ) {
+      Vek::Seconds const since = its.unreadSince;
+      its = counterEnginePollStatus_->chipPolls( fapId );
+      its.unreadSince = since;
+   }
+   chipPollsAre( chips );
 }
 
-// Tells the chips that are missed.
-std::set<FapId> CounterEngineSm::readRings() {
+CounterEngineSm::Chips CounterEngineSm::readRings() {
    previousPollTime_ = counterEnginePollStatus_->pollTime();
    counterEnginePollStatus_->pollTimeIs( lastPollTime_ );
-   std::set<FapId> missed;
+   Chips chips;
    for( auto const & [ name, slot ] : koraStatus_->slotInfo() )
       if( slot.slotType == Hardware::Kora::linecardSlot )
-         pollSlot( name, slot, missed );
-   addUntoldFaps( missed );
-   return missed;
+         pollSlot( name, slot, chips );
+   missUntoldFaps( chips );
+   counterEnginePollStatus_->toldSinceIs( 0 );
+   std::erase_if( chips, []( auto const & its ) { return its.second == ChipPolls(); } );
+   return chips;
 }
 
-void CounterEngineSm::pollSlot( Vek::String const & slotName, SlotInfo const & slot, std::set<FapId> & missed ) {
+void CounterEngineSm::pollSlot( Vek::String const & slotName, SlotInfo const & slot, Chips & chips ) {
    if( slot.slotState != Hardware::Kora::slotStateAbsent_ )
       for( FapId const fapId : fapsOfSlot( *koraStatus_, slot ) )
-         missed.insert( fapId ); // until it has been visited
+         chips[ fapId ] = missed( fapId ); // until it has been read
    auto const & cellConfig = sliceConfig_->cellConfig( slotName );
    FapRevMajor const major = fapRevMajor( slot );
    bool const active = slot.slotState == Hardware::Kora::slotStateInitialized_ && major;
@@ -134,11 +137,7 @@ void CounterEngineSm::pollSlot( Vek::String const & slotName, SlotInfo const & s
    for( auto const & [ fapName, config ] : cellConfig->fapConfig() )
       try {
          FapId const fapId = koraStatus_->fapIdForFapName( fapName );
-         Visit const visit = pollFap( slotName, its->second, fapId, *config );
-         if( visit == Visit::unfinished )
-            pollsMissed_.erase( fapId );
-         else if( visit != Visit::missed )
-            missed.erase( fapId );
+         chips[ fapId ] = pollFap( slotName, its->second, fapId, *config );
       } catch( ChipGone const & gone ) {
          if( gone.cause.si_signo )
             VEK_TRACE( engineTrace, 0, " sigbus ", gone.cause.si_signo, " Process PID: ", getpid(),
@@ -149,17 +148,24 @@ void CounterEngineSm::pollSlot( Vek::String const & slotName, SlotInfo const & s
 }
 
 // Chips of slots that nobody tells of for now.
-void CounterEngineSm::addUntoldFaps( std::set<FapId> & missed ) const {
+void CounterEngineSm::missUntoldFaps( Chips & chips ) const {
    for( auto const & [ slotName, slot ] : localSlotInfo_ )
       if( !koraStatus_->slotInfoHas( slotName ) )
          for( auto const & [ fapId, fap ] : slot.counterProcFapInfo )
-            missed.insert( fapId );
+            chips[ fapId ] = missed( fapId );
    for( auto const & [ fapId, fapName ] : koraStatus_->fapName() )
       if( !koraStatus_->slotInfoHas( Hardware::Kora::fapNameToLinecardName( fapName ) ) )
-         missed.insert( fapId );
+         chips[ fapId ] = missed( fapId );
 }
 
-CounterEngineSm::Visit CounterEngineSm::pollFap(
+CounterEngineSm::ChipPolls CounterEngineSm::missed( FapId fapId ) const {
+   ChipPolls its = counterEnginePollStatus_->chipPolls( fapId );
+   ++its.missed;
+   its.unreadSince = std::min( its.unreadSince, previousPollTime_ );
+   return its;
+}
+
+CounterEngineSm::ChipPolls CounterEngineSm::pollFap(
    Vek::String const & slotName, LocalSlotInfo & slot, FapId fapId, FapConfig const & config ) {
    VEK_TRACE( engineTrace, 8, "handleTimer Reading counters for ", config.name() );
    auto const its = slot.counterProcFapInfo.find( fapId );
@@ -172,16 +178,16 @@ CounterEngineSm::Visit CounterEngineSm::pollFap(
       else
          VEK_TRACE( engineTrace, 0, "Unexpected fap: ", fapId );
       bool const isOfAnotherKind = !koraStatus_->fapRevision( fapId ).isFapRevUnknown(); // than its neighbours
-      return isOfAnotherKind ? Visit::pointless : Visit::missed;
+      return isOfAnotherKind || fapId.isNull() ? ChipPolls() : missed( fapId );
    }
    auto const chip = chipHamImpl( *config.pciHam() );
    if( !chip || inSimulation() ) {
       VEK_TRACE( engineTrace, 8, "handleTimer ChipHam not present: ", config.name() );
-      return Visit::pointless;
+      return {};
    }
    if( !chip->hardwarePresent() ) {
       VEK_TRACE( engineTrace, 8, "handleTimer Hardware not present: ", config.name() );
-      return Visit::missed;
+      return missed( fapId );
    }
 
    Flitlogger::BlockTimer const timer( Flitlogger::defaultFlitloggerHandle, "doProcessFifoDma" );
@@ -189,9 +195,12 @@ CounterEngineSm::Visit CounterEngineSm::pollFap(
    FLIT( perfTestLog(), "perfTest: fapStart" );
    RaiiDurationStatTracker const fapTimer( statTrackers_->fapProcessTime );
    CounterProcessorFapInfo & fap = its->second;
+   ChipPolls polls = missed( fapId );
+   polls.missed = 0;
    auto const running = fapStatus( slotName, fapId );
-   if( isForNow( running && isAhead( fapId, *running ), fap.aheadSince, longestLead ) )
-      return Visit::unfinished;
+   polls.ahead = running && isAhead( fapId, *running ) ? std::min( polls.ahead, ChipPolls::longestLead ) + 1 : 0;
+   if( polls.waitsForPublication() )
+      return polls;
    if( auto const sources = counterSources( slotName, fapId ); sources != fap.counterSources() )
       fap.counterSourcesAre( sources, *counterAccessor_ );
    counterEnginePollStatus_->toldSinceIs( countsSince( fapId, slot.genTime ) );
@@ -201,21 +210,18 @@ CounterEngineSm::Visit CounterEngineSm::pollFap(
       drained &= fifo.doProcessHostmemFifo( *chip, slot.genTime, *entryHandler_ );
    }
    FLIT( perfTestLog(), "perfTest: fapEnd" );
-   return isForNow( !drained, fap.behindSince, longestWait ) ? Visit::unfinished : Visit::drained;
-}
-
-// It is so, and hasn't been for more polls than that.
-bool CounterEngineSm::isForNow( bool its, std::optional<U32> & since, U32 polls ) const {
-   U32 const now = counterEnginePollStatus_->pollCount();
-   since = its ? since.value_or( now ) : std::optional<U32>();
-   return its && now - *since < polls;
+   U32 const round = fap.pollsOfARound();
+   if( drained || polls.behind == round )
+      polls.unreadSince = Vek::never;
+   polls.behind = drained ? 0 : std::min( polls.behind + 1, round );
+   return polls;
 }
 
 // The chip counts a feature that isn't enabled yet, since other chips are later. Its records are somebody's then, so they
 // wait in the ring. What is being disabled can't wait: the publication does so for its drain. A chip that nobody can
 // program counts what has been switched off meanwhile.
 bool CounterEngineSm::isAhead( FapId fapId, Hardware::Kora::CounterEngineFapStatus const & chip ) const {
-   if( chip.outOfReach() && !counterEnginePollStatus_->absentFapHas( fapId ) )
+   if( chip.outOfReach() && !counterEnginePollStatus_->chipPolls( fapId ).isAbsent() )
       return false;
    for( auto const & [ key, allocation ] : chip.sourceAllocationInfo() )
       if( !chip.startedSourceAllocationInfoHas( key ) )
@@ -373,33 +379,30 @@ U32 CounterEngineSm::minPollsForCrpsDrain() const {
    return period >= 1 && period <= 5 ? static_cast<U32>( std::ceil( 5 / period ) ) + 2 : 3;
 }
 
-void CounterEngineSm::updateMissedFaps( std::set<FapId> const & missed ) {
-   std::erase_if( pollsMissed_, [ & ]( auto const & its ) { return !missed.contains( its.first ); } );
-   auto & status = *counterEnginePollStatus_;
-   for( FapId const fapId : missed ) {
-      status.missedFapIs( fapId );
-      if( ++pollsMissed_[ fapId ] > longestWait )
-         status.absentFapIs( fapId );
-   }
-   for( FapId const fapId : status.missedFap() )
-      if( !missed.contains( fapId ) )
-         status.missedFapDel( fapId );
-   for( FapId const fapId : status.absentFap() )
-      if( !pollsMissed_.contains( fapId ) || pollsMissed_[ fapId ] <= longestWait )
-         status.absentFapDel( fapId );
+void CounterEngineSm::chipPollsAre( Chips const & chips ) {
+   for( auto const & [ fapId, its ] : counterEnginePollStatus_->chipPolls() )
+      if( !chips.contains( fapId ) )
+         counterEnginePollStatus_->chipPollsDel( fapId );
+   for( auto const & [ fapId, its ] : chips )
+      counterEnginePollStatus_->chipPollsIs( fapId, its );
 }
 
-// A poll that a chip has missed is none for the sources of its family.
+// A poll that a chip has missed is none for the sources of its family, and a chip that is behind takes some more.
 void CounterEngineSm::updateCrpsDrainStatus() {
    std::set<Hardware::Kora::FapType> missed;
-   for( FapId const fapId : counterEnginePollStatus_->missedFap() )
-      if( !counterEnginePollStatus_->absentFapHas( fapId ) )
-         missed.insert( koraStatus_->fapType( fapId ) );
+   std::map<Hardware::Kora::FapType, U32> behind;
+   for( auto const & [ fapId, its ] : counterEnginePollStatus_->chipPolls() )
+      if( !its.isAbsent() ) {
+         auto const type = koraStatus_->fapType( fapId );
+         behind[ type ] = std::max( behind[ type ], its.behind );
+         if( its.isUntouched() )
+            missed.insert( type );
+      }
    U32 const pollCount = counterEnginePollStatus_->pollCount();
    for( auto const & [ key, drainStatus ] : counterEnginePollStatus_->crpsDrainStatus() )
       if( missed.contains( key.fapType ) )
          drainStatus->nextDrainPollCountInc( 1 );
-      else if( pollCount >= drainStatus->nextDrainPollCount() ) {
+      else if( pollCount >= drainStatus->nextDrainPollCount() + behind[ key.fapType ] ) {
          drainStatus->versionInc( 1 );
          drainStatus->nextDrainPollCountIs( pollCount + drainStatus->minPollsForDrain() );
       }
@@ -409,21 +412,10 @@ void CounterEngineSm::updateCrpsDrainStatus() {
 // rates have come as far as this poll by then.
 Vek::Seconds CounterEngineSm::countsSince( FapId fapId, Vek::Seconds cardGenIdTime ) const {
    auto const & polls = *counterEnginePollStatus_;
-   bool const missed = polls.unreadSinceHas( fapId );
-   Vek::Seconds const since = missed ? std::max( polls.unreadSince( fapId ), cardGenIdTime ) : previousPollTime_;
-   bool const late = missed && lastPollTime_ - since > longestPoll;
+   ChipPolls const & its = polls.chipPolls( fapId );
+   Vek::Seconds const since = its.isUnread() ? std::max( its.unreadSince, cardGenIdTime ) : previousPollTime_;
+   bool const late = its.isUnread() && lastPollTime_ - since > longestPoll;
    return late || polls.toldSince() ? since : 0;
-}
-
-void CounterEngineSm::updateUnreadFaps( std::set<FapId> const & missed ) {
-   auto & polls = *counterEnginePollStatus_;
-   polls.toldSinceIs( 0 );
-   for( auto const & [ fapId, since ] : polls.unreadSince() )
-      if( !missed.contains( fapId ) )
-         polls.unreadSinceDel( fapId );
-   for( FapId const fapId : missed )
-      if( !polls.unreadSinceHas( fapId ) )
-         polls.unreadSinceIs( fapId, previousPollTime_ );
 }
 
 // ---- For people ----

@@ -9,8 +9,8 @@
 //    doesn't, or that finds another card there.
 //  - So is each of its chips: one that isn't known, or isn't there any more, leaves the others alone.
 //  - A chip that vanishes costs the rest of its own poll and nothing else; the next poll tries again.
-//  - Here it is decided for how long others wait for a chip that polls miss, and counterEnginePollStatus tells it: its
-//    own sources, which give no engine back before it has been read, look at missedFap; all others at absentFap.
+//  - One record a chip tells how far the polls have come with it, and for how long others wait for it. Its own sources give
+//    no engine back before all that was counted by then has been read, however much the chip has to tell all the time.
 //  - What a chip counts is read by the allocation that this chip has, as it reports itself: others may be earlier or
 //    later, or out of reach. Where none reports, the published one holds, at once when it changes.
 //  - counterEnginePollStatus tells others how far the polls have come. A source's version there rises after at least
@@ -58,23 +58,19 @@ class CounterEngineSm : public Vek::Entity {
       std::map<FapId, CounterProcessorFapInfo> counterProcFapInfo;
    };
 
-   enum class Visit : U32 { // of a poll to a chip
-      drained,              // all that it had counted before is handed over
-      unfinished,           // some of that is left for the next polls
-      missed,               // it isn't there
-      pointless             // no poll ever reads it
-   };
+   using ChipPolls = Hardware::Kora::ChipPolls;
+   using Chips = std::map<FapId, ChipPolls>; // those with which not all is well
 
    void handlePortMapValid();
    void handleTimer();
-   std::set<FapId> readRings();
-   void pollSlot( Vek::String const & slotName, Hardware::Kora::SlotInfo const & slot, std::set<FapId> & missed );
-   void addUntoldFaps( std::set<FapId> & missed ) const;
-   Visit pollFap(
+   Chips readRings();
+   void pollSlot( Vek::String const & slotName, Hardware::Kora::SlotInfo const & slot, Chips & chips );
+   void missUntoldFaps( Chips & chips ) const;
+   ChipPolls missed( FapId fapId ) const;
+   ChipPolls pollFap(
       Vek::String const & slotName, LocalSlotInfo & slot, FapId fapId, Hardware::Kora::FapConfig const & config );
    bool isAhead( FapId fapId, Hardware::Kora::CounterEngineFapStatus const & chip ) const;
-   bool isForNow( bool its, std::optional<U32> & since, U32 polls ) const;
-   void updateMissedFaps( std::set<FapId> const & missed );
+   void chipPollsAre( Chips const & chips );
    Hardware::Kora::FapRevMajor fapRevMajor( Hardware::Kora::SlotInfo const & slot ) const;
    void updateFaps( Vek::String const & slotName, LocalSlotInfo & its, Hardware::Kora::SlotInfo const & slot );
    void doSetupLinecard( Vek::String const & slotName, Hardware::Kora::SlotInfo const & slot );
@@ -93,7 +89,6 @@ class CounterEngineSm : public Vek::Entity {
    U32 minPollsForCrpsDrain() const;
    void updateCrpsDrainStatus();
    Vek::Seconds countsSince( FapId fapId, Vek::Seconds cardGenIdTime ) const;
-   void updateUnreadFaps( std::set<FapId> const & missed );
 
    Vek::Ptr<Status const> const koraStatus_;
    Vek::Ptr<Hardware::Kora::SliceConfig const> const sliceConfig_;
@@ -105,7 +100,6 @@ class CounterEngineSm : public Vek::Entity {
    std::map<SourceAndFapType, Vek::Ptr<CounterSource>> counterSource_; // as published
    std::vector<Vek::Ptr<CounterSource>> unpublishedSource_;            // as some chips still have it, or already
    std::map<Vek::String, LocalSlotInfo> localSlotInfo_;
-   std::map<FapId, U32> pollsMissed_;  // in a row
    Vek::Seconds lastPollTime_ = 0;     // or when the maps turned invalid after that
    Vek::Seconds previousPollTime_ = 0; // of the poll before the one under way
    Vek::Seconds mapsDue_;

@@ -56,6 +56,14 @@ void CounterProcessorFapInfo::counterSourcesAre(
       fifoEngine_[ fifo ].crpsInfoIs( engines[ fifo ] );
 }
 
+U32 CounterProcessorFapInfo::pollsOfARound() const {
+   U32 counters = 0;
+   for( auto const & source : counterSources_ )
+      if( source->key.fapType == fapType_ )
+         counters += source->allocation->numEntries();
+   return 5 + counters / CrpsCounters::hostmemEntries();
+}
+
 void CounterProcessorFapInfo::doSetupCounterSource(
    Vek::Ptr<CounterSource> const & source, CounterEngineAccessor const & accessor, Engines & engines ) const {
    auto const & crpsSource = source->key.crpsSource;

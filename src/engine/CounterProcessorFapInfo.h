@@ -24,13 +24,14 @@ class CounterProcessorFapInfo {
 
    std::vector<Vek::Ptr<CounterSource>> const & counterSources() const { return counterSources_; }
 
+   // By then even full rings have told each counter once, with some to spare for those that need many records.
+   U32 pollsOfARound() const;
+
    std::deque<FifoEngine> & fifoEngine() { return fifoEngine_; }
    std::deque<FifoEngine> const & fifoEngine() const { return fifoEngine_; }
 
    bool measureOneDma = false; // set and shown by the debug commands
    bool measureAllDma = false;
-   std::optional<U32> aheadSince;  // the poll from which on its records are left to a publication to come
-   std::optional<U32> behindSince; // and that from which on none has read all
 
  private:
    using Engines = std::vector<std::vector<CrpsInfo>>; // by FIFO id

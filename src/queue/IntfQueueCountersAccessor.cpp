@@ -86,7 +86,7 @@ void IntfQueueCountersAccessor::updateQueueCounterRates( Vek::Seconds pollTime,
          continue;
       }
       F64 const elapsed = pollTime - before->updateTime;
-      if( elapsed <= 0 || polls->missedFapHas( portTmMap.fapId ) )
+      if( elapsed <= 0 || polls->chipPolls( portTmMap.fapId ).isUnread() )
          continue;
 
       bool const countsOnEgqTm = useEgqTm( tmMapping->fapTmMap( portTmMap.fapId ).fapRevision.majorRev );

@@ -179,7 +179,7 @@ TEST_F( CounterEngine, recordsOfAFeatureThatAwaitsItsPublicationWait ) {
    for( U32 polls = 8; polls--; ) // some other chip may be missing for a while
       poll();
    EXPECT_EQ( recorder->calls, 0 );
-   EXPECT_TRUE( pollStatus->missedFapHas( card.fap() ) );
+   EXPECT_TRUE( pollStatus->chipPolls( card.fap() ).isUntouched() );
    status->sourceAllocationInfoIs( next );
    poll();
    EXPECT_EQ( recorder->counts,
@@ -306,8 +306,8 @@ TEST_F( CounterEngine, pollsThatAChipMissesAreNoneForTheDrain ) {
       chipIs( false );
       poll();
       poll();
-      EXPECT_TRUE( pollStatus->missedFapHas( card.fap() ) );
-      EXPECT_FALSE( pollStatus->absentFapHas( card.fap() ) );
+      EXPECT_TRUE( pollStatus->chipPolls( card.fap() ).isUntouched() );
+      EXPECT_FALSE( pollStatus->chipPolls( card.fap() ).isAbsent() );
       chipIs( true );
       poll();
       EXPECT_EQ( window->nextDrainPollCount(), end + 2 );
@@ -315,10 +315,10 @@ TEST_F( CounterEngine, pollsThatAChipMissesAreNoneForTheDrain ) {
       U32 const version = window->version();
       sw.run( 60 );
       EXPECT_GT( window->version(), version + 3 );
-      EXPECT_TRUE( pollStatus->absentFapHas( card.fap() ) );
+      EXPECT_TRUE( pollStatus->chipPolls( card.fap() ).isAbsent() );
       chipIs( true );
       poll();
-      EXPECT_FALSE( pollStatus->missedFapHas( card.fap() ) || pollStatus->absentFapHas( card.fap() ) );
+      EXPECT_FALSE( pollStatus->chipPollsHas( card.fap() ) );
    }
 }
 

@@ -87,7 +87,7 @@ TEST_F( IntfQueueCounters, ratesCoverAllTimeSinceTheLast ) {
    };
    waits( [ & ] { status->portMapValidIs( false ); }, [ & ] { status->portMapValidIs( true ); } );
    waits( [ & ] { numQPairsIs( 0 ); }, [ & ] { numQPairsIs( 8 ); } );
-   waits( [ & ] { polls->missedFapIs( 3 ); }, [ & ] { polls->missedFapDel( 3 ); } );
+   waits( [ & ] { polls->chipPollsIs( 3, { .unreadSince = 100 } ); }, [ & ] { polls->chipPollsDel( 3 ); } );
    auto const config = configs->intfConfig( intf );
    waits( [ & ] { configs->intfConfigDel( intf ); }, [ & ] { configs->intfConfigIs( intf, config ); } );
    update( 110 );

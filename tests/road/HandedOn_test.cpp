@@ -4,21 +4,20 @@
 #include "agent/AgentFactory.h"
 #include "flexcounters/FlexCounters.h"
 #include "kora/Allocation.h"
-#include "sim/Switch.h"
-
-#include <gtest/gtest.h>
+#include "tests/road/Road.h"
 
 using namespace FlexCounters;
 
 namespace {
 
+constexpr FeatureId allEngines[] = { MplsLfib_, VtepDecap_, Ipv4Mcast_, DecapGroup_, SubIntfL2Ingress_,
+   SubIntfL2Egress_, GreTunnelIntfIngress_, GreTunnelIntfEgress_, IpEgress_, Acl18_, Acl42_, Acl47_ };
+
 struct Life {
    explicit Life( U32 passes ) { // of the agent's loop, since the engine is free
       for( U32 const slot : { 2, 3 } )
          sw.card( slot, Sim::Jericho2B0 );
-      for( FeatureId const feature :
-         { MplsLfib_, VtepDecap_, Ipv4Mcast_, DecapGroup_, SubIntfL2Ingress_, SubIntfL2Egress_, GreTunnelIntfIngress_,
-            GreTunnelIntfEgress_, IpEgress_, Acl18_, Acl42_, Acl47_ } ) // all engines
+      for( FeatureId const feature : allEngines )
          sw.enable( feature );
       sw.start( KoraCounters::agentFactory );
       sw.run( 10 );
@@ -69,6 +68,47 @@ TEST( HandedOn, anEngineKeepsNothingOfWhoLostIt ) {
    for( U32 const passes : { 0u, whole / 2 } )
       for( U32 write = 0; !HasFailure() && !survives( passes, write ); )
          ++write;
+}
+
+// It always has more to tell than fits into its ring between two polls, and what the engine has counted comes last.
+TEST( HandedOn, aBusyChipHasToldAllOfIt ) {
+   Road road( 1 );
+   Sim::Switch & sw = road.sw;
+   Sim::Card const & card = sw.card( 3, Sim::Jericho2B0 ).ports( 2 );
+   for( FeatureId const feature : allEngines )
+      sw.enable( feature );
+   road.everything.vlans.add( "100" );
+   road.start();
+   sw.run( 20 );
+   std::vector<std::pair<FeatureId, U32>> others;
+   for( auto const & [ feature, counters ] :
+      { std::pair( VtepDecap_, 24576u ), { IpEgress_, 12288 }, { MplsLfib_, 8192 }, { Ipv4Mcast_, 8192 },
+         { DecapGroup_, 8192 }, { SubIntfL2Ingress_, 8192 }, { SubIntfL2Egress_, 8192 } } )
+      for( U32 address = 0; address != counters; ++address )
+         others.emplace_back( feature, address );
+   std::size_t next = 0;
+   auto const count = [ & ]( std::size_t counters ) {
+      while( counters-- ) {
+         auto const & [ feature, address ] = others[ next++ % others.size() ];
+         sw.count( feature, card.fap(), 0, address, { 1, 100 } );
+      }
+   };
+   auto const run = [ & ]( U32 seconds ) {
+      while( seconds-- ) {
+         count( 17000 );
+         sw.run( 1 );
+      }
+   };
+   count( others.size() );
+   sw.run( 2 );
+   run( 8 ); // what has been told counts again, and waits in line
+   for( U32 address = 0; address != 4096; ++address )
+      EXPECT_TRUE( sw.count( Acl47_, card.fap(), 0, address, { 1000, 100000 } ) );
+   sw.disable( Acl47_ );
+   road.everything.vlans.countingIs( VlanIngress_, true );
+   run( 25 );
+   EXPECT_EQ( road.readers.read( "VLAN" ), ( Sim::Shown{ { "100", { 0, 0, 0, 0 } } } ) );
+   EXPECT_TRUE( sw.count( VlanIngress_, card.fap(), 0, 1, { 1, 100 } ) ) << "it waits for ever";
 }
 
 } // namespace
