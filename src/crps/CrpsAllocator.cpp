@@ -142,7 +142,7 @@ VirtualAllocContainer CrpsAllocator::doAllocateFeature(
 
    VirtualAllocContainer container;
    if( selected.oldSource != CrpsSource() && selected.oldSource != selected.source )
-      container.result = doDeallocateFeature( feature );
+      container.result.push_back( without( feature, selected.oldSource ) );
    VEK_TRACE( trace, 5, "CrpsAllocationSm::doAllocateVirtualCrpsForFapType enable: ", true,
       ", changedFeatureId: ", feature, ", changedFeatureAttr: ", attributes, ", source: ", selected.source,
       ", fapType: ", chip_->fapType );
@@ -160,14 +160,18 @@ VirtualAllocResult CrpsAllocator::doDeallocateFeature( FeatureId feature ) const
       return {};
    VEK_TRACE( trace, 5, "CrpsAllocationSm::doDeallocateFeatureForFapType featureId: ", feature,
       ", crpsSource: ", source, ", fapType: ", chip_->fapType );
+   VirtualAllocResult changed{ without( feature, source ) };
+   VEK_ASSERT( doAllocateVirtualCrps( changed ), "Deallocation must always succeed" );
+   return changed;
+}
+
+SrcVirtualAlloc CrpsAllocator::without( FeatureId feature, CrpsSource const & source ) const {
    VEK_TRACE( trace, 5, "CrpsAllocationSm::doAllocateVirtualCrpsForFapType enable: ", false,
       ", changedFeatureId: ", feature, ", changedFeatureAttr: ", FeatureAttributes(), ", source: ", source,
       ", fapType: ", chip_->fapType );
    Features features = publishedFeatures( source );
    features.erase( feature );
-   VirtualAllocResult changed{ needsOf( source, features ) };
-   VEK_ASSERT( doAllocateVirtualCrps( changed ), "Deallocation must always succeed" );
-   return changed;
+   return needsOf( source, features );
 }
 
 CrpsAllocator::FeatureId CrpsAllocator::globallyConflictingFeature( FeatureId feature ) const {

@@ -73,6 +73,7 @@ class CrpsAllocator {
 
    FeatureId globallyConflictingFeature( FeatureId feature ) const;
    Selection selectCounterSource( FeatureId feature, FeatureAttributes const & attributes ) const;
+   SrcVirtualAlloc without( FeatureId feature, CrpsSource const & source ) const; // what that source needs then
    SrcVirtualAlloc needsOf( CrpsSource const & source, Features const & features ) const;
    bool doAllocateVirtualCrps( VirtualAllocResult & changed ) const;
    void publish( SrcVirtualAlloc const & source, CrpsSet & used );

@@ -36,7 +36,7 @@ FifoDmaFapSm::FifoDmaFapSm( FapId fapId, Vek::String fapName, Hardware::Kora::Fa
      localFapId_( localFapId ),
      crpsCounters_( CrpsCounters::crpsCountersFactory( fapRev.majorRev ) ),
      dmaAddress_( allocateDma( slotName, maxFapsPerSlot ) ),
-     crpsInUse_( crpsCounters_->numFifos() ),
+     fifos_( crpsCounters_->numFifos() ),
      fifoDmaFapConfig_( config, this, { { FifoDmaFapConfig::crpsEnableAttr, &FifoDmaFapSm::handleCrpsEnable } } ),
      bypassHardware_(
         bypassHardware, this, { { BypassHardware::enabledAttr, &FifoDmaFapSm::handleBypassHardware } } ),
@@ -78,7 +78,7 @@ void FifoDmaFapSm::maybeStartFifoForCrps( CoreCrpsInfo const & engine ) {
    U16 const fifo = crpsCounters_->fifoIdForCrps( engine.localCoreId, engine.crpsId );
    VEK_TRACE( trace, 9, "maybeStartFifoForCrps - verifying fifoId: ", fifo );
    FLIT( Flitlogger::defaultFlitloggerHandle, "MaybeStartFifoDma ", fifo );
-   auto & inUse = crpsInUse_.at( fifo );
+   auto & inUse = fifos_.at( fifo ).crpsInUse;
    if( inUse.empty() )
       doStartCrpsFifoDma( fifo );
    else
@@ -93,7 +93,7 @@ void FifoDmaFapSm::maybeStopFifoForCrps( CoreCrpsInfo const & engine ) {
    U16 const fifo = crpsCounters_->fifoIdForCrps( engine.localCoreId, engine.crpsId );
    VEK_TRACE( trace, 9, "maybeStopFifoForCrps - verifying fifoId: ", fifo );
    FLIT( Flitlogger::defaultFlitloggerHandle, "MaybeStopFifoDma ", fifo );
-   auto & inUse = crpsInUse_.at( fifo );
+   auto & inUse = fifos_.at( fifo ).crpsInUse;
    if( inUse.empty() )
       VEK_TRACE( trace, 2, "maybeStopFifoForCrps - fifoId: ", fifo, ", crpsId: ", engine.crpsId,
          " coreId: ", engine.localCoreId, " already stopped" );
@@ -131,7 +131,7 @@ bool FifoDmaFapSm::onChip( char const * operation, Work const & work ) {
 void FifoDmaFapSm::doStartCrpsFifoDma( U16 fifo ) {
    VEK_TRACE( trace, 5, "FifoDmaFapSm::doStartCrpsFifoDma fapId: ", fapId_, ", fifoId: ", fifo );
    onChip( "doStartCrpsFifoDma", [ & ] {
-      bool const isKnown = !missedStops_.contains( fifo ); // whose records lie there
+      bool const isKnown = !fifos_[ fifo ].missedStop; // whose records lie there
       if( isKnown && channel( fifo ).goesOn( ring( fifo ) ) )
          VEK_TRACE( trace, 2, "doStartCrpsFifoDma - FIFO DMA goes on, fapId: ", fapId_, ", fifoId: ", fifo );
       else if( isKnown && channel( fifo ).pause( ring( fifo ) ) && mayPause( fifo ) ) {
@@ -142,29 +142,28 @@ void FifoDmaFapSm::doStartCrpsFifoDma( U16 fifo ) {
          VEK_TRACE( trace, 7, "startFifoDma localFapId: ", localFapId_, ", fifoId: ", fifo,
             ", dmaAddress: ", dmaAddress_, ", bypassHardware: ", bypassHardware_->enabled() );
          channel( fifo ).start( ring( fifo ) );
-         missedStops_.erase( fifo );
+         fifos_[ fifo ].missedStop = false;
          PAIRED( trace, "doStartCrpsFifoDma - FIFO DMA started, fapId: %s, fifoId: %s", fapId_, fifo );
       }
-      pauseEnds_.erase( fifo );
+      fifos_[ fifo ].pauseEnd = 0;
    } );
 }
 
 bool FifoDmaFapSm::mayPause( U16 fifo ) {
    Vek::Seconds const now = Vek::System::currentTime();
-   return now < pauseEnds_.try_emplace( fifo, now + longestPause ).first->second;
+   Vek::Seconds & end = fifos_[ fifo ].pauseEnd;
+   if( !end )
+      end = now + longestPause;
+   return now < end;
 }
 
 void FifoDmaFapSm::doStopCrpsFifoDma( U16 fifo ) {
    VEK_TRACE( trace, 5, "FifoDmaFapSm::doStopCrpsFifoDma fapId: ", fapId_, ", fifoId: ", fifo );
-   pauseEnds_.erase( fifo );
-   bool const done = onChip( "doStopCrpsFifoDma", [ & ] {
+   fifos_[ fifo ].pauseEnd = 0;
+   fifos_[ fifo ].missedStop = !onChip( "doStopCrpsFifoDma", [ & ] {
       channel( fifo ).stop();
       PAIRED( trace, "doStopCrpsFifoDma - FIFO DMA stopped fifoId: %s", fifo );
    } );
-   if( done )
-      missedStops_.erase( fifo );
-   else
-      missedStops_.insert( fifo );
 }
 
 void FifoDmaFapSm::handleBypassHardware() {
@@ -172,8 +171,8 @@ void FifoDmaFapSm::handleBypassHardware() {
       " bypassHardware: ", bypassHardware_->enabled() );
    if( bypassHardware_->enabled() )
       return;
-   for( U16 fifo = 0; fifo != crpsInUse_.size(); ++fifo ) {
-      bool const wanted = !crpsInUse_[ fifo ].empty();
+   for( U16 fifo = 0; fifo != fifos_.size(); ++fifo ) {
+      bool const wanted = !fifos_[ fifo ].crpsInUse.empty();
       bool const seen = onChip( "handleBypassHardware", [ & ] {
          bool const actual = wanted ? channel( fifo ).goesOn( ring( fifo ) ) : channel( fifo ).isEnabled();
          if( actual == wanted ) {
@@ -190,7 +189,7 @@ void FifoDmaFapSm::handleBypassHardware() {
             doStopCrpsFifoDma( fifo );
       } );
       if( !seen && !wanted )
-         missedStops_.insert( fifo ); // for all that is known
+         fifos_[ fifo ].missedStop = true; // for all that is known
    }
    timer_.timeMinIs( Vek::System::currentTime() );
 }
@@ -203,22 +202,23 @@ void FifoDmaFapSm::handleTimer() {
    onChip( "doFifoDmaHealthCheck", [ this ] {
       fifoDmaHealthCheckPollCountInc( 1 );
       timestampLastPollIs( Vek::System::currentTime() );
-      for( U16 fifo = 0; fifo != crpsInUse_.size(); ++fifo )
-         if( !crpsInUse_[ fifo ].empty() )
+      for( U16 fifo = 0; fifo != fifos_.size(); ++fifo )
+         if( !fifos_[ fifo ].crpsInUse.empty() )
             doFifoDmaHealthCheck( fifo );
-         else if( missedStops_.contains( fifo ) )
+         else if( fifos_[ fifo ].missedStop )
             doStopCrpsFifoDma( fifo );
          else
             VEK_TRACE( trace, 9, "doFifoDmaHealthCheck - skipping fifoDmaHealthCheck on fapId: ", fapId_,
                " fifoId: ", fifo, " (disabled)" );
    } );
-   timer_.timeMinIs( Vek::System::currentTime() + ( pauseEnds_.empty() ? healthCheckPollPeriod : pausePollPeriod ) );
+   bool const pauses = std::ranges::any_of( fifos_, &Fifo::pauseEnd );
+   timer_.timeMinIs( Vek::System::currentTime() + ( pauses ? pausePollPeriod : healthCheckPollPeriod ) );
 }
 
 void FifoDmaFapSm::dumpRegisters() {
    VEK_TRACE( trace, 7, "FifoDmaFapSm::dumpRegisters fapId: ", fapId_ );
    onChip( "dumpRegisters", [ this ] {
-      for( U16 fifo = 0; fifo != crpsInUse_.size(); ++fifo )
+      for( U16 fifo = 0; fifo != fifos_.size(); ++fifo )
          channel( fifo ).dumpRegisters();
    } );
 }
@@ -230,7 +230,7 @@ void FifoDmaFapSm::logDmaError( U32 dmaStat, U16 fifo ) {
 }
 
 void FifoDmaFapSm::doFifoDmaHealthCheck( U16 fifo ) {
-   if( pauseEnds_.contains( fifo ) ) {
+   if( fifos_[ fifo ].pauseEnd ) {
       doStartCrpsFifoDma( fifo );
       return;
    }

@@ -45,6 +45,12 @@ class FifoDmaFapSm : public Vek::Entity {
  private:
    using CoreCrpsInfo = Hardware::Kora::Counters::CoreCrpsInfo;
 
+   struct Fifo {
+      std::set<CoreCrpsInfo> crpsInUse;
+      bool missedStop = false;   // the chip has missed one
+      Vek::Seconds pauseEnd = 0; // at the latest; 0: it doesn't pause
+   };
+
    void handleCrpsEnable( CoreCrpsInfo const & engine );
    void maybeStartFifoForCrps( CoreCrpsInfo const & engine );
    void maybeStopFifoForCrps( CoreCrpsInfo const & engine );
@@ -70,9 +76,7 @@ class FifoDmaFapSm : public Vek::Entity {
    U32 const localFapId_;
    Vek::Ptr<Hardware::Kora::CrpsCounters const> const crpsCounters_;
    U64 const dmaAddress_;
-   std::vector<std::set<CoreCrpsInfo>> crpsInUse_; // by FIFO
-   std::set<U16> missedStops_;                     // FIFOs whose chip has missed one
-   std::map<U16, Vek::Seconds> pauseEnds_;         // at the latest, of FIFOs that pause
+   std::vector<Fifo> fifos_;
    Vek::Watch<FifoDmaFapConfig const> const fifoDmaFapConfig_;
    Vek::Watch<Hardware::Kora::BypassHardware const> const bypassHardware_;
    Vek::Timer timer_;
