@@ -78,29 +78,29 @@ void drainFullRing( benchmark::State & state ) {
    FullRing chip;
 
    std::vector<CrpsEntry> slots( counters );
-   F64 drains = 0, bareLoops = 0;
+   F64 best = Vek::never, bareLoop = Vek::never; // a busy machine only adds to them
    for( auto _ : state ) {
       ring = written;
       F64 const drain = secondsOf( [ & ] { fifo.doProcessHostmemFifo( chip, 1, *handler ); } );
       ring = written;
-      bareLoops += secondsOf( [ & ] {
+      bareLoop = std::min( bareLoop, secondsOf( [ & ] {
          for( U32 const *record = ring.data(), *const end = record + ring.size(); record != end; record += 3 ) {
             CrpsEntry & slot = slots[ record[ 2 ] >> 4 & 0x7fff ];
             slot.pktCount += record[ 0 ] & 0x3fffffff;
             slot.byteCount +=
                static_cast<U64>( record[ 2 ] & 0xf ) << 34 | static_cast<U64>( record[ 1 ] ) << 2 | record[ 0 ] >> 30;
          }
-      } );
-      drains += drain;
+      } ) );
+      best = std::min( best, drain );
       state.SetIterationTime( drain );
    }
-   state.counters[ "ratio" ] = drains / bareLoops;
+   state.counters[ "ratio" ] = best / bareLoop;
    if( !std::equal(
           slots.begin(), slots.end(), feature->slots.begin(), []( CrpsEntry const & a, CrpsEntry const & b ) {
              return a.pktCount == b.pktCount && a.byteCount == b.byteCount;
           } ) )
       state.SkipWithError( "the drain has lost or invented counts" );
-   else if( state.iterations() > 100 && drains > 8 * bareLoops ) // the first few are slow, with everything still cold
+   else if( best > 8 * bareLoop )
       state.SkipWithError( "the drain takes too long" );
 }
 

@@ -148,23 +148,23 @@ void feature( benchmark::State & state, FeatureId id, U32 shift, Inputs const & 
       counts[ number ] = {};
       sm->updateCounters( id, 0, 0, number << shift, 1, 64 );
    }
-   F64 records = 0, additions = 0;
-   U64 packets = 1; // more each time, for the counters that run on
+   F64 records = Vek::never, additions = Vek::never; // the best of each, since a busy machine only adds to them
+   U64 packets = 1;                                  // more each time, for the counters that run on
    for( auto _ : state ) {
       F64 const its = secondsOf( [ & ] {
          for( U32 const number : numbers )
             sm->updateCounters( id, 0, 0, number << shift, ++packets, 64 );
       } );
-      additions += secondsOf( [ & ] {
+      additions = std::min( additions, secondsOf( [ & ] {
          for( U32 const number : numbers )
             counts[ number ] += { 1, 64 };
-      } );
-      records += its;
+      } ) );
+      records = std::min( records, its );
       state.SetIterationTime( its );
    }
    state.SetItemsProcessed( static_cast<int64_t>( state.iterations() * numbers.size() ) );
    state.counters[ "ratio" ] = records / additions;
-   if( state.iterations() > 100 && records > 8 * additions ) // the first few are slow, with everything still cold
+   if( records > 8 * additions )
       state.SetLabel( "TOO SLOW" );
 }
 
@@ -178,9 +178,8 @@ void row( FeatureId id, U32 shift, Inputs const & inputs, U32 first = 1 ) {
 bool const rows = [] {
    auto const vlans = []( System const & its ) { return std::tuple( its.hwEnabled, its.vlanCounts ); };
    auto const classes = []( System const & its ) { return std::tuple( its.vlanCounts, its.knownIntfs ); };
-   auto const intfs = []( System const & its ) {
-      return std::tuple( its.hwEnabled, its.vlanCounts, its.knownIntfs );
-   };
+   auto const intfs = [](
+                         System const & its ) { return std::tuple( its.hwEnabled, its.vlanCounts, its.knownIntfs ); };
    auto const marks = []( System const & its ) {
       return std::tuple( Vek::make<VoqCounters::Status>(), its.classes, its.slices );
    };

@@ -8,8 +8,10 @@ namespace KoraCounters {
 
 inline Hardware::Kora::FapType knownFapType( Hardware::Kora::Status const & status, Hardware::Kora::FapId fap ) {
    Hardware::Kora::FapType const type = status.fapType( fap );
+   if( type != Hardware::Kora::fapTypeUnknown_ )
+      return type; // every record asks
    auto const revision = status.fapRevision( fap );
-   return type == Hardware::Kora::fapTypeUnknown_ && !revision.isFapRevUnknown() ? fapRevToFapType( revision ) : type;
+   return revision.isFapRevUnknown() ? type : fapRevToFapType( revision );
 }
 
 } // namespace KoraCounters
