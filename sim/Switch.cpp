@@ -56,7 +56,7 @@ Switch::Switch( U32 slots, U32 fapsPerSlot )
      cops_( entity<SchanAccel::CoprocessorStatusAttrLog>(
         Vek::String( cellPath ) + "/hardware/schanAccel/lindel/coprocessor/chipaccel" ) ),
      timer_( Vek::activityManager().clock(), this, &Switch::handleTimer ) {
-   Vek::System::timeIs( 1000 );
+   Vek::System::timeBegins( 1000 );
    if( char const * const wanted = std::getenv( "TRACES" ) )
       showTraces( wanted );
    copPortIs( this );

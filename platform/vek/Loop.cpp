@@ -64,6 +64,8 @@ void System::sleep( Seconds duration ) {
 
 void System::timeIs( Seconds now ) { handTime = std::max( handTime, now ); }
 
+void System::timeBegins( Seconds now ) { handTime = now; }
+
 U64 System::cycles() {
    return simulatedCycles() ? static_cast<U64>( currentTime() * simulatedCyclesPerSecond ) : counter();
 }

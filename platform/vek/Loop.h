@@ -20,6 +20,7 @@ struct System {
 
    // Switches to a clock driven by hand, which only this, sleep() and the loop's runUntil() move; never backwards.
    static void timeIs( Seconds now );
+   static void timeBegins( Seconds now ); // the same for another machine, whose clock starts there
 
    static U64 cycles();          // time-stamp counter
    static F64 cyclesPerSecond(); // 0 in the first millisecond of the process

@@ -130,6 +130,19 @@ TEST( Switch, givesAnAgentOnlyWhatItHasMounted ) {
    EXPECT_DEATH( ask( "read", true ), "hasn't mounted read for writing" );
 }
 
+// To the last digit of each time, so that a seed that has failed among others fails alone.
+TEST( Switch, livesTheSameLifeAgain ) {
+   auto const lastPoll = [] {
+      Switch sw;
+      sw.card( 0, Sim::Jericho2B0 ).ports( 2 );
+      sw.start( KoraCounters::agentFactory );
+      sw.run( 10.3 );
+      return sw.entity<Hardware::Kora::Counters::Status>( "hardware/kora/counter/intf/status" )->timestampLastPoll();
+   };
+   Vek::Seconds const first = lastPoll();
+   EXPECT_EQ( lastPoll(), first );
+}
+
 // Reads a register of the chip in every tenth of a second, and notes what it is about to do and what it has done.
 struct Poller : AgentBase::CAgent {
    using CAgent::CAgent;
