@@ -74,11 +74,11 @@ void Drops::handlePollCount() {
 
 void Drops::handleFetchCount() {
    for( auto & [ key, its ] : registers_ ) {
-      if( !its.chip )
-         continue;
-      if( switch_.isServed( key.first ) || asked_.contains( key.first ) )
+      if( asked_.contains( key.first ) || ( its.chip && switch_.isServed( key.first ) ) )
          for( Row const & row : rows ) // also those that this family doesn't count
             sums_.try_emplace( { key.first, row.reason } );
+      if( !its.chip )
+         continue;
       U64 const before = std::exchange( its.held, left( its ) );
       if( !its.begun && its.held != before ) {
          its.begun = true;

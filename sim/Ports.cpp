@@ -20,7 +20,6 @@ constexpr U32 octetsIn = 0x52;
 constexpr U32 octetsOut = 0x7d;
 constexpr F64 loadInterval = 300;
 constexpr F64 patience = 300; // with a register that can't be read
-constexpr F64 pollDuration = 0.04;
 
 } // namespace
 
@@ -78,10 +77,9 @@ void Ports::handleRead( Chip const * chip, Chip::Place const & place, U64 count 
    if( reg == its.end() )
       return;
    Port & port = ports_.at( reg->second.intf );
-   port.read.push_back( place.address );
    Rate & rate = port.rates[ reg->second.counter ];
    rate.read = true;
-   if( port.untouched.contains( place.address ) )
+   if( rate.untouched )
       port.counted[ reg->second.column ] -= count;
    else {
       port.taken[ reg->second.column ] += count;
@@ -91,30 +89,30 @@ void Ports::handleRead( Chip const * chip, Chip::Place const & place, U64 count 
 
 // ---- What the agent does with them ----
 
-void Ports::handlePublished( Port & port, F64 now ) {
-   if( port.read.empty() )
+void Ports::handlePublished( Port & port, IntfId const & intf ) {
+   if( !port.any( &Rate::read ) )
       return;
+   F64 const now = Vek::System::currentTime();
    bool const all = !port.begun || !port.published; // begin with this poll
    if( port.begun )                                 // the first read tells nothing, nor what was counted before it
       port.discards = port.taken[ discardsIn ];
    for( auto & [ counter, its ] : port.rates ) {
       F64 const elapsed = now - its.since;
-      bool const isFirst = port.untouched.contains( place( port, counter ).address );
-      if( !all && its.read && !isFirst && elapsed > 0 ) // to the last digit as the agent does it
+      if( !all && its.read && !its.untouched && elapsed > 0 ) // to the last digit as the agent does it
          its.rate += ( static_cast<F64>( its.taken ) / elapsed - its.rate ) * -std::expm1( -elapsed / loadInterval );
       if( all || its.read )
          its.since = now;
       else if( port.published - its.since > patience )
          its.rate = 0;
+      its.untouched &= !its.read;
       its.taken = its.read = false;
    }
    if( port.begun || port.published )
       port.published = now;
    port.taken = {};
-   for( U32 const address : port.read )
-      port.untouched.erase( address );
-   port.read.clear();
    port.begun = true;
+   if( port.next )
+      begin( port, intf, *port.next );
 }
 
 F64 Ports::rate( Port const & port, Column column ) {
@@ -126,7 +124,7 @@ F64 Ports::rate( Port const & port, Column column ) {
 
 void Ports::handleFetchCount() {
    for( auto & [ intf, port ] : ports_ )
-      handlePublished( port, Vek::System::currentTime() );
+      handlePublished( port, intf );
 }
 
 void Ports::handleStart() {
@@ -135,13 +133,15 @@ void Ports::handleStart() {
          port.counted[ column ] -= port.taken[ column ];
       port.counted[ discardsIn ] -= std::exchange( port.discards, 0 );
       port.taken = {};
-      port.read.clear();
+      bool const begins = port.next || port.any( &Rate::untouched );
+      for( auto & [ counter, its ] : port.rates )
+         its.read = false;
       for( Column const column : { packetsIn, bytesIn, packetsOut, bytesOut } ) { // the next agent knows only sums
          F64 sum = rate( port, column );
          for( U32 const counter : registersOf( port, column ) )
             port.rates[ counter ] = { std::exchange( sum, 0 ), port.published };
       }
-      if( !port.untouched.empty() )
+      if( begins )
          begin( port, intf );
    }
 }
@@ -169,10 +169,9 @@ void Ports::handleGone() {
       if( !port.chip->goneForGood() )
          continue;
       lose( port );
-      if( port.chip->hardwarePresent() ) {
-         handlePublished( port, polls_->timestampLastPoll() + pollDuration ); // what a poll has read before
+      if( port.chip->hardwarePresent() )
          begin( port, intf );
-      } else
+      else
          ports_.erase( its );
    }
 }
@@ -190,13 +189,14 @@ void Ports::handlePortMap() {
       if( genTime == port.genTime )
          continue;
       U32 const number = static_cast<U32>( status.nifPortId( intf ) );
-      bool const moves = port.chip && ( port.chip != chip || port.number != number || !port.untouched.empty() );
+      bool const moves = port.chip && switch_.isKnown( port.fap ) // else nobody has seen it elsewhere
+         && ( port.chip != chip || port.number != number || port.any( &Rate::untouched ) );
       if( port.chip )
          lose( port );
       port.chip = chip;
+      port.fap = status.portMap( id ).fapId;
       port.number = number;
       port.genTime = genTime;
-      port.read.clear();
       begin( port, intf, moves );
       chip->readHandler = [ this, its = chip.get() ](
                              Chip::Place const & at, U64 count ) { handleRead( its, at, count ); };
@@ -204,15 +204,19 @@ void Ports::handlePortMap() {
 }
 
 void Ports::begin( Port & port, Nelto::IntfId const & intf, bool moves ) {
+   if( port.any( &Rate::read ) ) { // the poll under way tells of the port as it was
+      port.next = moves || port.next.value_or( false );
+      return;
+   }
+   port.next.reset();
    port.begun = port.chip->revision().majorRev < majorJericho2_ && !moves; // which need no first read
-   port.untouched.clear();
+   for( auto & [ counter, its ] : port.rates )
+      its.untouched = false;
    for( U32 column = 0; column != numColumns; ++column )
       for( U32 const counter : registersOf( port, static_cast<Column>( column ) ) ) {
          U32 const address = place( port, counter ).address;
          registers_[ port.chip.get() ][ address ] = { intf, static_cast<Column>( column ), counter };
-         port.rates.try_emplace( counter );
-         if( !port.begun )
-            port.untouched.insert( address );
+         port.rates[ counter ].untouched = !port.begun;
       }
 }
 

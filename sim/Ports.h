@@ -38,20 +38,25 @@ class Ports : public Traffic {
       F64 rate = 0;
       F64 since = 0;
       U64 taken = 0;
-      bool read = false; // in the poll under way
+      bool read = false;      // in the poll under way
+      bool untouched = false; // software has still to read it for the first time
    };
 
    struct Port {
+      bool any( bool Rate::*its ) const {
+         return std::any_of( rates.begin(), rates.end(), [ its ]( auto const & rate ) { return rate.second.*its; } );
+      }
+
       Vek::Ptr<Chip> chip;
+      Hardware::Kora::FapId fap;
       U32 number = 0; // on its chip
       F64 genTime = 0;
-      bool begun = false;      // software has read it since it was set up
-      std::set<U32> untouched; // registers that it has still to read for the first time, by address
-      std::vector<U32> read;   // in the poll under way
-      Row counted{};           // since the interface came, without what was lost
-      Row taken{};             // read, and not yet published
-      U64 discards = 0;        // read, and published by the next poll
-      F64 published = 0;       // last time
+      bool begun = false;        // software has read it since it was set up
+      std::optional<bool> next;  // it begins anew after the poll under way; true: it has moved
+      Row counted{};             // since the interface came, without what was lost
+      Row taken{};               // read, and not yet published
+      U64 discards = 0;          // read, and published by the next poll
+      F64 published = 0;         // last time
       std::map<U32, Rate> rates; // by counter
    };
 
@@ -62,8 +67,8 @@ class Ports : public Traffic {
    };
 
    void handlePortMap();
-   void begin( Port & port, Nelto::IntfId const & intf, bool moves = false ); // with its next read
-   static void handlePublished( Port & port, F64 now );                       // what was read of it
+   void begin( Port & port, Nelto::IntfId const & intf, bool moves = false ); // with the next poll
+   void handlePublished( Port & port, Nelto::IntfId const & intf );           // what was read of it
    void handleFetchCount();
    void handleRead( Chip const * chip, Chip::Place const & place, U64 count );
    void count( Port & port, Column column, U32 counter, U64 amount );

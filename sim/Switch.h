@@ -96,7 +96,8 @@ class Switch : private SchanAccel::CopPort {
    void pull( U32 slot );                                     // the card is gone, and then everybody is told
    void supports( FapRevision revision );
    void coprocessorIs( U32 slot, bool there ); // that serves the card's chips; each card comes with one
-   bool isServed( FapId fap ) const;           // by a coprocessor, and its kind is told
+   bool isServed( FapId fap ) const;           // the agent can read it by command rings, as far as others tell
+   bool isKnown( FapId fap ) const { return known_.contains( fap ); } // it could, at some time since it began
    void configuredIs( FapId fap, bool there ); // how the chip is reached over PCI
    void reset( FapId fap );                    // the chip, in its place: it has forgotten all, and everybody is told
 
@@ -188,6 +189,7 @@ class Switch : private SchanAccel::CopPort {
    void addLocalPort( Nelto::IntfId const & intf );
    void removePort( Nelto::IntfId const & intf );
    void announceInterfaces();
+   void handleTold();
    void handleTimer();
 
    Root const root_;
@@ -199,6 +201,8 @@ class Switch : private SchanAccel::CopPort {
    Vek::Ptr<Hardware::Kora::CoprocessorAssociatedInfo> const copInfo_;
    Vek::Ptr<SchanAccel::CoprocessorStatusAttrLog> const cops_;
    std::set<Vek::String> hidden_;
+   std::set<Vek::String> toldSlots_; // since the agent began
+   std::set<FapId> known_;
    std::map<U32, Card> cards_;
    std::vector<Traffic *> traffic_;
    std::map<Vek::String, U32> numbers_;
@@ -213,6 +217,8 @@ class Switch : private SchanAccel::CopPort {
    bool notItsOwn_ = false; // the next write
    Root::Files leftBehind_;
    Vek::Ptr<AgentBase::CAgent> agent_;
+   Vek::Watch<Hardware::Kora::Status const> const told_;
+   Vek::Watch<SchanAccel::CoprocessorStatusAttrLog const> const served_;
    Vek::Timer timer_;
 };
 

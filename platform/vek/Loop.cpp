@@ -62,9 +62,7 @@ void System::sleep( Seconds duration ) {
    nanosleep( &request, nullptr );
 }
 
-void System::timeIs( Seconds now ) { handTime = std::max( handTime, now ); }
-
-void System::timeBegins( Seconds now ) { handTime = now; }
+void System::timeIs( Seconds now ) { handTime = now ? std::max( handTime, now ) : 0; }
 
 U64 System::cycles() {
    return simulatedCycles() ? static_cast<U64>( currentTime() * simulatedCyclesPerSecond ) : counter();

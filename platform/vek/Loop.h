@@ -18,9 +18,8 @@ struct System {
    static Seconds currentTimeUtc(); // since 1970, with fractions
    static void sleep( Seconds duration );
 
-   // Switches to a clock driven by hand, which only this, sleep() and the loop's runUntil() move; never backwards.
+   // Switches to a clock driven by hand, which only this, sleep() and the loop's runUntil() move; never backwards. 0: it ends.
    static void timeIs( Seconds now );
-   static void timeBegins( Seconds now ); // the same for another machine, whose clock starts there
 
    static U64 cycles();          // time-stamp counter
    static F64 cyclesPerSecond(); // 0 in the first millisecond of the process
