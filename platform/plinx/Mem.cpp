@@ -56,6 +56,7 @@ struct Memory {
    Vek::String path{};            // of a file that is written
    ino_t file = 0;                // 0: there is none yet, for lack of room
    std::vector<bool> isWaiting{}; // for room there: each page
+   bool isWhole = false;          // others see all of it or nothing
 };
 
 auto & mapped = *new std::map<std::byte *, Memory>; // some of it ends after everything else
@@ -142,12 +143,33 @@ bool extend( int file, U64 size ) {
    return extended;
 }
 
+int makeFile( Vek::String const & path, int flags = 0 ) { // or opens it; -1 with errno
+   std::error_code error;
+   std::filesystem::create_directories( std::filesystem::path( path ).parent_path(), error );
+   int const file = openFile( path.c_str(), O_RDWR | O_CREAT | flags );
+   if( file < 0 && error )
+      errno = error.value();
+   return file;
+}
+
+void waitForRoom( Plinx::Mapping const & mapping, Vek::String const & path, bool isWhole ) {
+   Lock const lock;
+   std::vector<bool> const all( pagesOf( mapping.size() ), true );
+   mapped.insert_or_assign( mapping.data(), Memory{ mapping.size(), true, path, 0, all, isWhole } );
+   isAnyWaiting = true;
+}
+
 Plinx::Mapping map( Vek::String const & path, U64 size, int flags, bool ( *provide )( int file, U64 size ) ) {
    guard();
-   std::error_code ignored; // the file cannot be opened then
-   std::filesystem::create_directories( std::filesystem::path( path ).parent_path(), ignored );
    Plinx::Mapping mapping;
-   int const file = openFile( path.c_str(), O_RDWR | O_CREAT | flags );
+   int const file = makeFile( path, flags );
+   if( file < 0 && errno == ENOSPC && provide == extend ) { // not even for an empty one
+      isFull = true;
+      mapping = Plinx::Mapping( -1, size, PROT_READ | PROT_WRITE );
+      if( mapping )
+         waitForRoom( mapping, path, false );
+      return mapping;
+   }
    struct stat status;
    if( file >= 0 && provide( file, size ) && fstat( file, &status ) == 0 )
       mapping = Plinx::Mapping( file, static_cast<U64>( status.st_size ), PROT_READ | PROT_WRITE );
@@ -164,32 +186,42 @@ Plinx::Mapping map( Vek::String const & path, U64 size, int flags, bool ( *provi
 
 // ---- What waits for room ----
 
+bool isEmpty( std::byte const * data, U64 size ) {
+   return data[ 0 ] == std::byte() && std::memcmp( data, data + 1, size - 1 ) == 0;
+}
+
 // False: some of it goes on waiting.
 bool hasRoom( std::byte * begin, Memory & its ) {
-   bool const isNew = !its.file;
+   bool const isNew = !its.file && its.isWhole;
    Vek::String const path = isNew ? its.path + ".new" : its.path;
    if( isNew )
       unlink( path.c_str() );
-   int const file = openFile( path.c_str(), isNew ? O_RDWR | O_CREAT : O_RDWR );
+   int const file = its.file ? openFile( path.c_str(), O_RDWR ) : makeFile( path );
    struct stat status;
-   bool fits =
-      file >= 0 && fstat( file, &status ) == 0 && ( isNew ? reserve( file, its.size ) : status.st_ino == its.file );
+   bool fits = file >= 0 && fstat( file, &status ) == 0
+      && ( its.file       ? status.st_ino == its.file
+            : its.isWhole ? reserve( file, its.size )
+                          : extend( file, its.size ) );
+   if( fits )
+      its.file = status.st_ino;
    for( U64 page = 0, at = 0; fits && at < its.size; ++page, at += Plinx::Mapping::pageSize() ) {
       if( !its.isWaiting[ page ] )
          continue;
       U64 const size = std::min( Plinx::Mapping::pageSize(), its.size - at );
       auto const offset = static_cast<off_t>( at );
-      fits = pwrite( file, begin + at, size, offset ) == static_cast<ssize_t>( size )
+      fits =
+         ( isEmpty( begin + at, size ) || pwrite( file, begin + at, size, offset ) == static_cast<ssize_t>( size ) )
          && mmap( begin + at, size, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_FIXED | MAP_NORESERVE, file, offset )
             != MAP_FAILED;
       its.isWaiting[ page ] = !fits;
    }
    closeFile( file );
-   if( isNew && fits ) {
-      its.file = status.st_ino;
+   if( isNew && fits )
       replace( its.path );
-   } else if( isNew )
+   else if( isNew ) {
+      its.file = 0;
       its.isWaiting.assign( its.isWaiting.size(), true );
+   }
    return fits;
 }
 
@@ -272,12 +304,7 @@ void replace( Vek::String const & path ) {
       VEK_TRACE( trace, 0, "Cannot be replaced: ", path );
 }
 
-void replaceLater( Vek::String const & path, Plinx::Mapping const & mapping ) {
-   Lock const lock;
-   mapped.insert_or_assign(
-      mapping.data(), Memory{ mapping.size(), true, path, 0, std::vector<bool>( pagesOf( mapping.size() ), true ) } );
-   isAnyWaiting = true;
-}
+void replaceLater( Vek::String const & path, Plinx::Mapping const & mapping ) { waitForRoom( mapping, path, true ); }
 
 bool isPrivate( Plinx::Mapping const & mapping ) {
    Lock const lock;

@@ -557,44 +557,50 @@ TEST( FullFileSystem, costsWhatNoLongerFits ) {
 TEST( FullFileSystem, showsEverythingOnceThereIsRoom ) {
    if( !ChildProcess( [] { return smallRoot(); } ).succeeded() )
       GTEST_SKIP() << "may not mount a file system";
-   EXPECT_TRUE( ChildProcess( [] {
-      smallRoot();
-      Vek::System::timeIs( 1 );
-      Plinx::Array<U64> early, late;
-      early.writerIs( "early" );
-      early.resize( 1'000 );
-      early.is( 1, 1 );
-      struct statvfs memory;
-      statvfs( Mem::root().c_str(), &memory );
-      Vek::String const filler = Mem::root() + "/filler";
-      EXPECT_TRUE( Mem::mapNewFile( filler, memory.f_bavail * memory.f_frsize ) );
+   for( bool const ofFiles : { false, true } )
+      EXPECT_TRUE( ChildProcess( [ & ] {
+         smallRoot( ofFiles ? "size=1m,nr_inodes=20" : "size=1m" );
+         Vek::System::timeIs( 1 );
+         Plinx::Array<U64> early, late;
+         early.writerIs( "early" );
+         early.resize( 1'000 );
+         early.is( 1, 1 );
+         struct statvfs memory;
+         statvfs( Mem::root().c_str(), &memory );
+         Vek::String const filler = Mem::root() + "/filler";
+         std::filesystem::create_directory( filler );
+         if( ofFiles )
+            for( U64 free = memory.f_ffree; free > 1; --free )
+               std::filesystem::create_directory( filler + '/' + std::to_string( free ) );
+         else
+            EXPECT_TRUE( Mem::mapNewFile( filler + "/1", memory.f_bavail * memory.f_frsize ) );
 
-      early.is( 999, 2 );
-      early.resize( 100'000 );
-      late.writerIs( "late" );
-      late.resize( 1'000 );
-      late.is( 1, 3 );
-      Table table;
-      EXPECT_FALSE( table.writerIs( path, 16 ) );
-      for( U32 id = 0; id != 100; ++id )
-         table.is( record( id, 4 ) );
-      EXPECT_EQ( early[ 1 ] + early[ 999 ] + late[ 1 ], 6 );
-      Plinx::ArrayReader<U64> earlyReader( Mem::root(), "early" ), lateReader( Mem::root(), "late" );
-      Reader reader( Mem::root(), path );
-      EXPECT_EQ( earlyReader[ 1 ] + earlyReader[ 999 ] + lateReader[ 1 ] + reader.size(), 1 );
+         early.is( 999, 2 );
+         early.resize( 100'000 );
+         late.writerIs( "a/late" );
+         late.resize( 1'000 );
+         late.is( 1, 3 );
+         Table table;
+         EXPECT_FALSE( table.writerIs( path, 16 ) );
+         for( U32 id = 0; id != 100; ++id )
+            table.is( record( id, 4 ) );
+         EXPECT_EQ( early[ 1 ] + early[ 999 ] + late[ 1 ], 6 );
+         Plinx::ArrayReader<U64> earlyReader( Mem::root(), "early" ), lateReader( Mem::root(), "a/late" );
+         Reader reader( Mem::root(), path );
+         EXPECT_EQ( earlyReader[ 1 ] + lateReader[ 1 ] + reader.size(), 1 );
 
-      std::filesystem::remove( filler );
-      Vek::activityManager().runUntil( 3 );
-      EXPECT_EQ( earlyReader[ 1 ] + earlyReader[ 999 ] + lateReader[ 1 ], 6 );
-      EXPECT_EQ( reader.size(), 100 );
-      early.is( 999, 5 );
-      late.is( 1, 6 );
-      table.is( record( 7, 7 ) );
-      EXPECT_EQ( earlyReader[ 999 ], 5 );
-      EXPECT_EQ( lateReader[ 1 ], 6 );
-      EXPECT_EQ( reader.lookup( key( 7 ) )->words[ 0 ], 7 );
-      return !testing::Test::HasFailure();
-   } ).succeeded() );
+         std::filesystem::remove_all( filler );
+         Vek::activityManager().runUntil( 3 );
+         EXPECT_EQ( earlyReader[ 1 ] + earlyReader[ 999 ] + lateReader[ 1 ], 6 );
+         EXPECT_EQ( reader.size(), 100 );
+         early.is( 999, 5 );
+         late.is( 1, 6 );
+         table.is( record( 7, 7 ) );
+         EXPECT_EQ( earlyReader[ 999 ], 5 );
+         EXPECT_EQ( lateReader[ 1 ], 6 );
+         EXPECT_EQ( reader.lookup( key( 7 ) )->words[ 0 ], 7 );
+         return !testing::Test::HasFailure();
+      } ).succeeded() );
 }
 
 TEST( FullFileSystem, letsLargeArraysBeEmptied ) {
