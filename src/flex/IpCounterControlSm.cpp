@@ -88,7 +88,7 @@ void IpCounterControlSm::updatePort(
          " coreId: ", core, " fapPortId: ", counted->object );
       return;
    }
-   publish( ipFlexCounters_, intfId, counted->type, counts, hints( fap, counterHwAddr ).counts );
+   publish( ipFlexCounters_, { intfId, counted->type }, counts, hints( fap, counterHwAddr ).counts );
 }
 
 void IpCounterControlSm::updateVsi( FapId fap, U32 counterHwAddr, PacketsAndOctets const & counts ) {
@@ -100,21 +100,21 @@ void IpCounterControlSm::updateVsi( FapId fap, U32 counterHwAddr, PacketsAndOcte
       return;
    }
    commonCountersHelper_->updateCounterEntry( counted->object, false, counts.packets, counts.octets );
-   publish( l3IpFlexCounters_, knownIntfs_->ofVlan( counted->object ), counted->type, counts,
+   publish( l3IpFlexCounters_, { knownIntfs_->ofVlan( counted->object ), counted->type }, counts,
       hints( fap, counterHwAddr ).counts );
 }
 
 // What comes late brings back nobody who has gone.
-void IpCounterControlSm::publish( IpFlexCounters & counters, IntfId const & intfId, IpCounterType type,
+void IpCounterControlSm::publish( IpFlexCounters & counters, IpCounterKey const & counted,
    PacketsAndOctets const & counts, Plinx::Hint const & hint ) {
    auto const add = [ & ]( auto & to, auto const & key ) {
-      if( !to.updateKnownEntry( key, counts, hint ) && isThere( intfId ) )
+      if( !to.updateKnownEntry( key, counts, hint ) && isThere( counted.intfId ) )
          to.updateCounterEntry( key, counts );
    };
-   if( type == mpls_ )
-      add( mplsInterfaceIngressCounters_, intfId );
+   if( counted.type == mpls_ )
+      add( mplsInterfaceIngressCounters_, counted.intfId );
    else
-      add( counters, IpCounterKey{ intfId, type } );
+      add( counters, counted );
 }
 
 // ---- Clears, and interfaces that go ----

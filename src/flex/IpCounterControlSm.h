@@ -42,7 +42,7 @@ class IpCounterControlSm : public FlexCounterControlSm {
 
    void updatePort( FapId fap, LocalCoreId core, U32 counterHwAddr, FlexCounters::PacketsAndOctets const & counts );
    void updateVsi( FapId fap, U32 counterHwAddr, FlexCounters::PacketsAndOctets const & counts );
-   void publish( IpFlexCounters & counters, Nelto::IntfId const & intfId, FlexCounters::IpCounterType type,
+   void publish( IpFlexCounters & counters, IpCounterKey const & counted,
       FlexCounters::PacketsAndOctets const & counts, Plinx::Hint const & hint );
 
    Vek::Ptr<VlanCommonCountersHelper> const commonCountersHelper_;
