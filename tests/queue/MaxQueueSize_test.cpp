@@ -1,6 +1,7 @@
 #include "queue/MaxQueueSizeCounterControlSm.h"
 
 #include "flexcounters/FlexCounters.h"
+#include "plinx/Mount.h"
 #include "tests/plinx/SharedRoot.h"
 
 #include <gtest/gtest.h>

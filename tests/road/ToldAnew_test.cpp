@@ -254,11 +254,10 @@ TEST( OneChipToldAnew, countsItsDropsOnce ) {
       auto const check = [ & ] {
          sw.run( 12 );
          U64 packets = 0;
-         Plinx::TableReader<Catalogue::Drop, Catalogue::Drops>( Mem::root(), Catalogue::drops.path )
-            .for_each( [ & ]( Catalogue::Drops const & its ) {
-               if( its.key.name == "EgressAclDropCounter" )
-                  packets += its.count;
-            } );
+         Catalogue::TableReader( Catalogue::drops ).for_each( [ & ]( Catalogue::Drops const & its ) {
+            if( its.key.name == "EgressAclDropCounter" )
+               packets += its.count;
+         } );
          EXPECT_EQ( packets, 7 );
       };
       check();
