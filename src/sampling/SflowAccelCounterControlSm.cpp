@@ -58,7 +58,7 @@ SflowAccelCounterControlSm::SflowAccelCounterControlSm(
      koraStatus_( common->koraStatus(), this,
         { { Status::slotInfoAttr, &SflowAccelCounterControlSm::handlePortMapVersion },
            { Status::portMapVersionNumberAttr, &SflowAccelCounterControlSm::handlePortMapVersion } } ),
-     programs_( entity<Vek::Dir const>( "hardware/kora/crps/KoraCounters" ) ),
+     allocations_( entity<Vek::Dir const>( "hardware/kora/crps/KoraCounters" ), [ this ] { handleAllocation(); } ),
      cards_( entity<Uxo::Counters::Status const>( "hardware/kora/counter/debug/status" ) ),
      chips_( entity<CoprocessorAssociatedInfo const>( "hardware/kora/system/status/coprocessorInfo" ), this,
         { { CoprocessorAssociatedInfo::fapInfoAttr, &SflowAccelCounterControlSm::handleChips } } ) {
@@ -78,6 +78,7 @@ void SflowAccelCounterControlSm::setupCounterMemory() {
       for( IreEventorCounter const & its : ireEventorCounterTable_->ireEventorCounter() )
          if( !datagrams_.lookup( its.key ) ) // it had sent them before anybody counted
             datagrams_.is( datagramsOf( its ) );
+   handleAllocation();
    forgetIntfs(); // the last agent's
    handleChips();
    handlePortMapVersion();
@@ -89,8 +90,8 @@ void SflowAccelCounterControlSm::cleanupCounterMemory() {
    intfIdToCounterKey_.clear();
    formerlyRead_.clear();
    for( auto const & its : lastReadTable_->entry() )
-      if( auto const running = program( its.key.fap ) )
-         formerlyRead_[ its.key ] = { its, running };
+      if( hasEngines( its.key.fap ) == true )
+         formerlyRead_[ its.key ] = its;
    std::exchange( sflowAccelTable_, nullptr )->fpgaCounterDelAll();
    std::exchange( lastReadTable_, nullptr )->entryDelAll();
    VekPlinx::Mount tables( commonSmInfo()->entityManager() );
@@ -139,24 +140,33 @@ void SflowAccelCounterControlSm::handleIntf( IntfId const & intfId ) {
    SflowAccelCounterEntry its{ key, 0, chips_->fapInfo( fap ).genId, {} };
    if( auto const known = lastReadTable_->entry().lookup( key ) )
       its = *known;
-   else if( auto const former = formerlyRead_.find( key ); former != formerlyRead_.end()
-            && ( !its.genId || former->second.first.genId == its.genId ) && former->second.second == program( fap ) )
-      its = former->second.first;
+   else if( auto const former = formerlyRead_.find( key );
+            former != formerlyRead_.end() && ( !its.genId || former->second.genId == its.genId ) )
+      its = former->second;
    its.intfId = intfId;
    lastReadTable_->entryIs( its );
    intfIdToCounterKey_[ intfId ] = key; // what its former counter still holds is counted, too
 }
 
-// By which the chip takes samples. While nobody can program it, it goes on when the feature is switched off.
-Hardware::Kora::CrpsSourceAllocationInfoPtr SflowAccelCounterControlSm::program( FapId fap ) const {
-   Vek::String const name = chips_->fapInfoHas( fap ) ? chips_->fapInfo( fap ).fapName : koraStatus_->fapName( fap );
-   auto const slot = programs_->entity<Hardware::Kora::CounterEngineStatusDir const>(
-      Hardware::Kora::fapNameToLinecardName( name ) );
-   if( auto const chip = slot ? slot->counterEngineStatus( name ) : nullptr )
-      for( auto const & [ source, allocation ] : chip->sourceAllocationInfo() )
-         if( allocation->featureIdHas( SflowAccel_ ) )
-            return allocation;
-   return nullptr;
+std::optional<bool> SflowAccelCounterControlSm::hasEngines( FapId fap ) const {
+   auto const chip =
+      allocations_.chip( chips_->fapInfoHas( fap ) ? chips_->fapInfo( fap ).fapName : koraStatus_->fapName( fap ) );
+   if( !chip )
+      return std::nullopt;
+   for( auto const & [ source, allocation ] : chip->sourceAllocationInfo() )
+      if( allocation->featureIdHas( SflowAccel_ ) )
+         return true;
+   return false;
+}
+
+// A chip keeps its engines until all that they have counted is read, and for good while nobody can program it. Its next
+// ones begin at 0.
+void SflowAccelCounterControlSm::handleAllocation() {
+   std::erase_if( formerlyRead_, [ this ]( auto const & its ) { return hasEngines( its.first.fap ) != true; } );
+   if( lastReadTable_ )
+      for( SflowAccelCounterEntry const & its : lastReadTable_->entry() )
+         if( its.lastReadCount && hasEngines( its.key.fap ) == false )
+            lastReadTable_->entry().ownEntry( its.key )->lastReadCount = 0;
 }
 
 FapId SflowAccelCounterControlSm::fapIdFromIntf( IntfId const & intfId ) const {

@@ -1,12 +1,14 @@
 #pragma once
 // Counts the samples that the accelerator takes and the datagrams that it sends, over all chips, and publishes them in
 // "hardware/sflowAccel/counters". The chips tell running totals; only what they rise by is new. What they told last is
-// kept for the next agent, together with the chip or card that told it: another one begins at 0.
+// kept for the next agent, together with the chip or card that told it: another one begins at 0. So does a chip that has given
+// up its engines, if only to get them back at once.
 
 #include "feature/FlexCounterControlSm.h"
 #include "features/Sampling.h"
 #include "flexcounters/FlexCounters.h"
 #include "kora/SchanAccess.h"
+#include "sampling/ChipAllocations.h"
 #include "sampling/IreEventorCounterTable.h"
 #include "sflowaccel/SflowAccel.h"
 #include "uxo/DebugCounters.h"
@@ -40,7 +42,8 @@ class SflowAccelCounterControlSm : public FlexCounterControlSm {
    FapId fapIdFromIntf( Nelto::IntfId const & intfId ) const; // null: not known
    void forgetIntf( Nelto::IntfId const & intfId );
    void forgetIntfs();
-   Hardware::Kora::CrpsSourceAllocationInfoPtr program( FapId fap ) const; // or none
+   void handleAllocation();
+   std::optional<bool> hasEngines( FapId fap ) const; // to count samples; none: not known
 
    struct Datagrams { // that a chip has sent in all
       IreEventorCounter sent;
@@ -55,9 +58,8 @@ class SflowAccelCounterControlSm : public FlexCounterControlSm {
    void updateSflowAccelCounters( U64 samples, U64 datagrams );
 
    Vek::Ptr<Hardware::SflowAccel::SflowAccelCounterTable> lastReadTable_; // null while nothing is counted
-   std::map<CounterKey,
-      std::pair<Hardware::SflowAccel::SflowAccelCounterEntry, Hardware::Kora::CrpsSourceAllocationInfoPtr>>
-      formerlyRead_; // when that ended, of chips that went on
+   std::map<CounterKey, Hardware::SflowAccel::SflowAccelCounterEntry>
+      formerlyRead_; // of chips that go on all the same
    Vek::Ptr<Counters> sflowAccelTable_;
    Plinx::Hint const total_; // in there
    std::unordered_map<Nelto::IntfId, CounterKey> intfIdToCounterKey_;
@@ -67,7 +69,7 @@ class SflowAccelCounterControlSm : public FlexCounterControlSm {
    Vek::Watch<PPMapping const> const sflowAccelPPMapping_;
    Vek::Watch<IreEventorCounterTable const> const ireEventorCounterTable_;
    Vek::Watch<Hardware::Kora::Status const> const koraStatus_;
-   Vek::Ptr<Vek::Dir const> const programs_; // that run on the chips, by slot
+   ChipAllocations const allocations_;
    Vek::Ptr<Uxo::Counters::Status const> const cards_;
    Vek::Watch<Hardware::Kora::CoprocessorAssociatedInfo const> const chips_;
 };
