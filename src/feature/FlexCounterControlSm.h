@@ -22,7 +22,7 @@
 //    updateCounters(): table_.counterInc( key, { ... }, hints( fap, counterHwAddr ).counts );
 //    pollerFactory():  the machine, with the tables' paths and a function that tells an object's counts
 //
-// Who counts by interface asks feature/KnownIntfs.h which ones there are and whose a VLAN is.
+// Who counts by interface asks feature/KnownIntfs.h which there are, and publishes by feature/PublishedIntfsSm.h.
 //
 // What the base takes care of:
 //  - handleInitialized() comes last in a constructor, since a feature that already counts is enabled in there.

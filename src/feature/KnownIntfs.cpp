@@ -22,6 +22,8 @@ KnownIntfs::KnownIntfs(
    Vek::Ptr<FlexCounterCommonSmInfo const> const & common, Vek::Ptr<UxoL3Intf::Table const> const & uxoL3IntfTable )
    : ethIntfStatusDir_(
       common->ethIntfStatusDir(), this, { { EthIntfStatusDir::intfStatusAttr, &KnownIntfs::handleIntf } } ),
+     koraStatus_(
+        common->koraStatus(), this, { { Hardware::Kora::Status::systemPhyPortIdAttr, &KnownIntfs::handleIntf } } ),
      subIntfStatusDir_( common->entityManager()->mounted<SubIntfStatusDir const>( "interface/status/subintf" ), this,
         { { SubIntfStatusDir::intfStatusAttr, &KnownIntfs::handleIntf } } ),
      subIntfConfigDir_( common->entityManager()->mounted<IntfConfigDir const>( "interface/config/subintf" ), this,
@@ -40,6 +42,8 @@ KnownIntfs::KnownIntfs(
    };
    if( ethIntfStatusDir_ )
       addAll( ethIntfStatusDir_->intfStatus() );
+   if( koraStatus_ )
+      addAll( koraStatus_->systemPhyPortId() );
    addAll( subIntfStatusDir_->intfStatus() );
    addAll( uxoL3IntfTable_->intfL3Id() );
    addAll( subIntfConfigDir_->intfConfig() );
@@ -68,8 +72,14 @@ bool KnownIntfs::hasMore( IntfId const & intfId ) const {
 bool KnownIntfs::isThere( IntfId const & intfId ) const {
    if( hasStatus( intfId ) )
       return true;
+   if( isPort( intfId ) )
+      return isPortThere( intfId );
    IntfId const liesOn = SubIntfId::isSubIntfId( intfId ) ? parentOf( intfId ) : intfId;
-   return ( !isPort( liesOn ) || hasStatus( liesOn ) ) && hasMore( intfId );
+   return ( !isPort( liesOn ) || isPortThere( liesOn ) ) && hasMore( intfId );
+}
+
+bool KnownIntfs::isPortThere( IntfId const & port ) const {
+   return hasStatus( port ) || ( koraStatus_ && koraStatus_->systemPhyPortIdHas( port ) );
 }
 
 void KnownIntfs::vlanIntfIs( U32 vlan, IntfId const & intfId ) {

@@ -2,7 +2,8 @@
 // Which interfaces there are, and whose packets a VLAN's are, for all who keep counts by interface. Other agents tell it
 // piece by piece, in any order, and sometimes anew. What they don't tell for a moment stays as it was:
 //  - An interface goes when neither a status, nor a number in hardware, nor its configuration is left of it. Ports keep
-//    the others without their card, so they go with their status, and take along who has none of its own on them.
+//    these without their card, so they go with their status and their place in the map of ports, and take along who has
+//    no status of its own on them.
 //  - A VLAN is that interface's who had it last, also if an agent has ended since: chips tell late what they have counted.
 //    It is nobody's once that interface goes, or the VLAN is configured as an ordinary one. VLAN interfaces have theirs
 //    by name.
@@ -36,11 +37,13 @@ class KnownIntfs : public Vek::Entity {
    bool isThere( Nelto::IntfId const & intfId ) const;
    bool hasStatus( Nelto::IntfId const & intfId ) const;
    bool hasMore( Nelto::IntfId const & intfId ) const; // than a status
+   bool isPortThere( Nelto::IntfId const & port ) const;
 
    std::set<Nelto::IntfId> subIntfs_; // that have more than a status. Those of a port stand side by side
    Plinx::Array<Nelto::IntfId> vlanIntfs_;
    std::bitset<Bridging::VlanId::bounds.max + 1> subIntfVlans_;
    Vek::Watch<Interface::EthIntfStatusDir const> const ethIntfStatusDir_;
+   Vek::Watch<Hardware::Kora::Status const> const koraStatus_;
    Vek::Watch<Interface::SubIntfStatusDir const> const subIntfStatusDir_;
    Vek::Watch<Interface::IntfConfigDir const> const subIntfConfigDir_;
    Vek::Watch<Interface::IntfConfigDir const> const vlanIntfConfigDir_;

@@ -33,27 +33,18 @@ EgressIpCounterControlSm::EgressIpCounterControlSm(
    Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
    Vek::Ptr<FlexCounterCommonSmInfo> const & common, Vek::Ptr<Bridging::HwEnabled> const & bridgingHwEnabled,
    Vek::Ptr<KnownIntfs const> const & knownIntfs )
-   : FlexCounterControlSm( status, common, trace ),
+   : PublishedIntfsSm( status, common, trace, knownIntfs ),
      bridgingHwEnabled_( bridgingHwEnabled ),
-     knownIntfs_( knownIntfs, this, { { KnownIntfs::intfAttr, &EgressIpCounterControlSm::handleIntfStatus } } ),
      egressEncapInfo_( mountTable<Uxo::HwEgressEncapInfoTable>(
         common->entityManager(), "hardware/uxo/egressencapinfo", VekPlinx::reader ) ) {
    VEK_ASSERT( common->ethIntfStatusDir() );
-   isPublished( ipFlexCounters_ );
+   isPublishedByIntf( ipFlexCounters_, mpls_ + 1 );
    handleInitialized( features );
 }
 
 void EgressIpCounterControlSm::doEnableOrDisableFeature( FeatureId feature ) {
    FlexCounterControlSm::doEnableOrDisableFeature( feature );
    updateSubIntfL3CountersEnabled( bridgingHwEnabled_ );
-}
-
-void EgressIpCounterControlSm::setupCounterMemory() {
-   FlexCounterControlSm::setupCounterMemory();
-   ipFlexCounters_.forEachKey( [ this ]( IpCounterKey const & key ) { // it may have gone while there was no agent
-      if( !knownIntfs_->intfHas( key.intfId ) )
-         ipFlexCounters_.deleteCounterEntry( key );
-   } );
 }
 
 void EgressIpCounterControlSm::updateCounters(
@@ -66,8 +57,8 @@ void EgressIpCounterControlSm::updateCounters(
    bool const older = type == Hardware::Kora::fapTypeArad_ || type == Hardware::Kora::fapTypeJericho_;
    IpCounterKey key;
    if( older ? byEncapsulation( fap, core, counterHwAddr, key ) : byVsi( fap, counterHwAddr, key ) )
-      ipFlexCounters_.updateCounterEntry(
-         key, { packets, correctedOctets( feature, fap, packets, octets ) }, hints( fap, counterHwAddr ).counts );
+      count( ipFlexCounters_, key, PacketsAndOctets{ packets, correctedOctets( feature, fap, packets, octets ) },
+         hints( fap, counterHwAddr ).counts );
 }
 
 bool EgressIpCounterControlSm::byEncapsulation(
@@ -116,15 +107,15 @@ void EgressIpCounterControlSm::clearCounters( Vek::String const & intfName ) {
       FlexCounterControlSm::clearCounters( intfName );
    } else if( Nelto::EthIntfId::isEthIntfId( intfName ) && SubIntfId::isSubIntfId( intfName ) ) {
       VEK_TRACE( trace, 3, "handleClearCountersRequest clear IP counters on intf ", intfName );
-      ipFlexCounters_.clearCountersOnIntf( intfName );
+      clearIntf( intfName );
    } else
       VEK_TRACE( trace, 3, "handleClearCountersRequest not valid subintf: ", intfName );
 }
 
-void EgressIpCounterControlSm::handleIntfStatus( IntfId const & intfId ) {
+void EgressIpCounterControlSm::handleIntf( IntfId const & intfId ) {
    VEK_TRACE( trace, 1, "handleIntfStatus intfId: ", intfId );
-   if( !knownIntfs_->intfHas( intfId ) )
-      deleteCounters( ipFlexCounters_, intfId );
+   if( !isThere( intfId ) )
+      forgetIntf( intfId );
 }
 
 } // namespace KoraCounters

@@ -8,7 +8,7 @@
 
 namespace KoraCounters {
 
-class EgressIpCounterControlSm : public FlexCounterControlSm {
+class EgressIpCounterControlSm : public PublishedIntfsSm {
  public:
    static inline std::vector<FeatureId> const features{ FlexCounters::IpEgress_ };
 
@@ -21,16 +21,14 @@ class EgressIpCounterControlSm : public FlexCounterControlSm {
 
  private:
    void doEnableOrDisableFeature( FeatureId feature ) override;
-   void setupCounterMemory() override;
    void clearCounters( Vek::String const & intfName ) override;
-   void handleIntfStatus( Nelto::IntfId const & intfId );
+   void handleIntf( Nelto::IntfId const & intfId ) override;
 
    // What an address counts; false: nothing known.
    bool byEncapsulation( FapId fap, LocalCoreId core, U32 counterHwAddr, IpCounterKey & key ) const;
    bool byVsi( FapId fap, U32 counterHwAddr, IpCounterKey & key ) const;
 
    Vek::Ptr<Bridging::HwEnabled> const bridgingHwEnabled_;
-   Vek::Watch<KnownIntfs const> const knownIntfs_;
    Vek::Ptr<Uxo::HwEgressEncapInfoTable const> const egressEncapInfo_;
    IpFlexCounters ipFlexCounters_{ Catalogue::ipOut };
 };

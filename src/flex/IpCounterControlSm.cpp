@@ -15,45 +15,22 @@ namespace {
 Vek::Trace trace( "IpCountersSm" );
 }
 
-void deleteCounters( IpFlexCounters & counters, IntfId const & intfId ) {
-   for( IpCounterType const type : { none_, ip1_, ip2_, mpls_ } )
-      counters.deleteCounterEntry( { intfId, type } );
-}
-
 IpCounterControlSm::IpCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
    Vek::Ptr<FlexCounterCommonSmInfo> const & common, Vek::Ptr<VlanCommonCountersHelper> const & commonCountersHelper,
    Vek::Ptr<Bridging::HwEnabled> const & bridgingHwEnabled, Vek::Ptr<KnownIntfs const> const & knownIntfs )
-   : FlexCounterControlSm( status, common, trace ),
+   : PublishedIntfsSm( status, common, trace, knownIntfs ),
      commonCountersHelper_( commonCountersHelper ),
-     bridgingHwEnabled_( bridgingHwEnabled ),
-     knownIntfs_( knownIntfs, this, { { KnownIntfs::intfAttr, &IpCounterControlSm::handleIntfStatus } } ) {
+     bridgingHwEnabled_( bridgingHwEnabled ) {
    VEK_ASSERT( common->ethIntfStatusDir() );
-   isPublished( ipFlexCounters_ );
-   isPublished( l3IpFlexCounters_ );
-   isPublished( mplsInterfaceIngressCounters_ );
+   isPublishedByIntf( ipFlexCounters_, mpls_ + 1 );
+   isPublishedByIntf( l3IpFlexCounters_, mpls_ + 1 );
+   isPublishedByIntf( mplsInterfaceIngressCounters_ );
    handleInitialized( features );
 }
 
 void IpCounterControlSm::doEnableOrDisableFeature( FeatureId feature ) {
    FlexCounterControlSm::doEnableOrDisableFeature( feature );
    updateSubIntfL3CountersEnabled( bridgingHwEnabled_ );
-}
-
-void IpCounterControlSm::setupCounterMemory() {
-   FlexCounterControlSm::setupCounterMemory();
-   for( IpFlexCounters * const counters : { &ipFlexCounters_, &l3IpFlexCounters_ } ) // gone while there was no agent
-      counters->forEachKey( [ & ]( IpCounterKey const & key ) {
-         if( !isThere( key.intfId ) )
-            counters->deleteCounterEntry( key );
-      } );
-   mplsInterfaceIngressCounters_.forEachKey( [ this ]( IntfId const & intfId ) {
-      if( !isThere( intfId ) )
-         mplsInterfaceIngressCounters_.deleteCounterEntry( intfId );
-   } );
-}
-
-bool IpCounterControlSm::isThere( IntfId const & intfId ) const { // what no interface has counted stays, too
-   return intfId == IntfId() || knownIntfs_->intfHas( intfId );
 }
 
 // ---- Counts ----
@@ -104,17 +81,12 @@ void IpCounterControlSm::updateVsi( FapId fap, U32 counterHwAddr, PacketsAndOcte
       hints( fap, counterHwAddr ).counts );
 }
 
-// What comes late brings back nobody who has gone.
 void IpCounterControlSm::publish( IpFlexCounters & counters, IpCounterKey const & counted,
    PacketsAndOctets const & counts, Plinx::Hint const & hint ) {
-   auto const add = [ & ]( auto & to, auto const & key ) {
-      if( !to.updateKnownEntry( key, counts, hint ) && isThere( counted.intfId ) )
-         to.updateCounterEntry( key, counts );
-   };
    if( counted.type == mpls_ )
-      add( mplsInterfaceIngressCounters_, counted.intfId );
+      count( mplsInterfaceIngressCounters_, counted.intfId, counts, hint );
    else
-      add( counters, counted );
+      count( counters, counted, counts, hint );
 }
 
 // ---- Clears, and interfaces that go ----
@@ -128,20 +100,15 @@ void IpCounterControlSm::clearCounters( Vek::String const & intfName ) {
       FlexCounterControlSm::clearCounters( intfName );
    } else if( EthIntfId::isEthIntfId( intfName ) ) {
       VEK_TRACE( trace, 3, "handleClearCountersRequest clear IP counters on intf ", intfName );
-      ipFlexCounters_.clearCountersOnIntf( intfName );
-      l3IpFlexCounters_.clearCountersOnIntf( intfName );
-      mplsInterfaceIngressCounters_.clearCounterEntry( intfName );
+      clearIntf( intfName );
    } else
       VEK_TRACE( trace, 3, "handleClearCountersRequest no IP counters for non-ethernet intf ", intfName );
 }
 
-void IpCounterControlSm::handleIntfStatus( IntfId const & intfId ) {
+void IpCounterControlSm::handleIntf( IntfId const & intfId ) {
    VEK_TRACE( trace, 1, "handleIntfStatus intfId: ", intfId );
-   if( isThere( intfId ) )
-      return;
-   deleteCounters( ipFlexCounters_, intfId );
-   deleteCounters( l3IpFlexCounters_, intfId );
-   mplsInterfaceIngressCounters_.deleteCounterEntry( intfId );
+   if( !isThere( intfId ) )
+      forgetIntf( intfId );
 }
 
 } // namespace KoraCounters

@@ -3,7 +3,7 @@
 // interface in "counter/ip" and "counter/mplsInterfaceIngress". By VLAN, they go into the common VLAN counters, too.
 
 #include "base/PortIntfs.h"
-#include "feature/FlexCounterControlSm.h"
+#include "feature/PublishedIntfsSm.h"
 #include "flex/VlanCommonCountersHelper.h"
 #include "flexcounters/FlexCounters.h"
 
@@ -18,9 +18,7 @@ struct IpCounterKey {
 
 using IpFlexCounters = CounterPublisher<IpCounterKey>;
 
-void deleteCounters( IpFlexCounters & counters, Nelto::IntfId const & intfId ); // of all types
-
-class IpCounterControlSm : public FlexCounterControlSm {
+class IpCounterControlSm : public PublishedIntfsSm {
  public:
    static inline std::vector<FeatureId> const features{ FlexCounters::IpIngress_, FlexCounters::IpVsiIngress_,
       FlexCounters::IpIngress30_ };
@@ -35,10 +33,8 @@ class IpCounterControlSm : public FlexCounterControlSm {
 
  private:
    void doEnableOrDisableFeature( FeatureId feature ) override;
-   void setupCounterMemory() override;
    void clearCounters( Vek::String const & intfName ) override;
-   void handleIntfStatus( Nelto::IntfId const & intfId );
-   bool isThere( Nelto::IntfId const & intfId ) const;
+   void handleIntf( Nelto::IntfId const & intfId ) override;
 
    void updatePort( FapId fap, LocalCoreId core, U32 counterHwAddr, FlexCounters::PacketsAndOctets const & counts );
    void updateVsi( FapId fap, U32 counterHwAddr, FlexCounters::PacketsAndOctets const & counts );
@@ -47,7 +43,6 @@ class IpCounterControlSm : public FlexCounterControlSm {
 
    Vek::Ptr<VlanCommonCountersHelper> const commonCountersHelper_;
    Vek::Ptr<Bridging::HwEnabled> const bridgingHwEnabled_;
-   Vek::Watch<KnownIntfs const> const knownIntfs_;
    IpFlexCounters ipFlexCounters_{ Catalogue::ipIn };
    IpFlexCounters l3IpFlexCounters_{ Catalogue::ipRoutedIn };
    CounterPublisher<Nelto::IntfId> mplsInterfaceIngressCounters_{ Catalogue::mplsIn };

@@ -14,11 +14,9 @@ Vek::Trace trace( "VlanTcCounterControlSm" );
 VlanTcCounterControlSm::VlanTcCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
    Vek::Ptr<FlexCounterCommonSmInfo> const & common, Vek::Ptr<VlanCommonCountersHelper> const & commonCountersHelper,
    Vek::Ptr<KnownIntfs const> const & knownIntfs )
-   : FlexCounterControlSm( status, common, trace ),
-     commonCountersHelper_( commonCountersHelper ),
-     knownIntfs_( knownIntfs, this, { { KnownIntfs::intfAttr, &VlanTcCounterControlSm::handleL3Index } } ) {
-   VEK_ASSERT( knownIntfs_ );
-   isPublished( vlanTcCountersHelper_ );
+   : PublishedIntfsSm( status, common, trace, knownIntfs ),
+     commonCountersHelper_( commonCountersHelper ) {
+   isPublishedByIntf( vlanTcCountersHelper_, 8 );
    handleInitialized( features );
 }
 
@@ -36,30 +34,20 @@ void VlanTcCounterControlSm::updateCounters(
       return;
    }
    if( Nelto::IntfId const intfId = knownIntfs_->ofVlan( addr.vlanId() ); intfId != Nelto::IntfId() )
-      vlanTcCountersHelper_.updateCounterEntry(
-         { intfId, addr.trafficClass() }, { packets, octets }, hints( fap, counterHwAddr ).counts );
+      count( vlanTcCountersHelper_, VlanTcKey{ intfId, addr.trafficClass() },
+         FlexCounters::PacketsAndOctets{ packets, octets }, hints( fap, counterHwAddr ).counts );
    commonCountersHelper_->updateCounterEntry( addr.vlanId(), false, packets, octets );
 }
 
-void VlanTcCounterControlSm::setupCounterMemory() {
-   FlexCounterControlSm::setupCounterMemory();
-   vlanTcCountersHelper_.forEachKey( [ this ]( VlanTcKey const & key ) { // gone while nothing was counted
-      if( !knownIntfs_->intfHas( key.intfId ) )
-         vlanTcCountersHelper_.deleteCounterEntry( key );
-   } );
-}
-
-void VlanTcCounterControlSm::handleL3Index( Nelto::IntfId const & intfId ) {
+void VlanTcCounterControlSm::handleIntf( Nelto::IntfId const & intfId ) {
    auto const l3Id = knownIntfs_->intf( intfId );
    VEK_TRACE( trace, 1, "handleL3Index intfId:", intfId, " l3Id: ", l3Id );
    if( !counterMemoryInitialized() )
       VEK_TRACE( trace, 3, "handleL3Index VlanTcIngress counter feature is not initialzed!" );
+   else if( isThere( intfId ) )
+      clearIntf( intfId );
    else
-      for( U8 trafficClass = 0; trafficClass != 8; ++trafficClass )
-         if( knownIntfs_->intfHas( intfId ) )
-            vlanTcCountersHelper_.clearCounterEntry( { intfId, trafficClass } );
-         else
-            vlanTcCountersHelper_.deleteCounterEntry( { intfId, trafficClass } );
+      forgetIntf( intfId );
 }
 
 void VlanTcCounterControlSm::clearCounters( Vek::String const & intfName ) {
@@ -70,7 +58,7 @@ void VlanTcCounterControlSm::clearCounters( Vek::String const & intfName ) {
       vlanTcCountersHelper_.clearAllCounters();
    else {
       VEK_TRACE( trace, 3, "handleClearTcCountersRequest Clearing counters for ", intfName );
-      vlanTcCountersHelper_.clearCountersOnIntf( intfName );
+      clearIntf( intfName );
    }
 }
 

@@ -2,7 +2,7 @@
 // Counts what comes in by VLAN and traffic class. It is published by interface, in "counter/vlanTc", where the VLAN has
 // one, and goes into the common VLAN counters whatever its class. An interface that moves to another VLAN is cleared.
 
-#include "feature/FlexCounterControlSm.h"
+#include "feature/PublishedIntfsSm.h"
 #include "features/Qos.h"
 #include "flex/VlanCommonCountersHelper.h"
 #include "flexcounters/FlexCounters.h"
@@ -16,7 +16,7 @@ struct VlanTcKey {
    VEK_VALUE( VlanTcKey, intfId, trafficClass );
 };
 
-class VlanTcCounterControlSm : public FlexCounterControlSm {
+class VlanTcCounterControlSm : public PublishedIntfsSm {
  public:
    static inline std::vector<FeatureId> const features{ FlexCounters::VlanTcIngress_ };
 
@@ -29,13 +29,11 @@ class VlanTcCounterControlSm : public FlexCounterControlSm {
       FeatureId feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) override;
 
  private:
-   void setupCounterMemory() override;
    void clearCounters( Vek::String const & intfName ) override;
-   void handleL3Index( Nelto::IntfId const & intfId );
+   void handleIntf( Nelto::IntfId const & intfId ) override;
 
    Vek::Ptr<VlanCommonCountersHelper> const commonCountersHelper_;
    CounterPublisher<VlanTcKey> vlanTcCountersHelper_{ Catalogue::trafficClasses };
-   Vek::Watch<KnownIntfs const> const knownIntfs_;
 };
 
 } // namespace KoraCounters

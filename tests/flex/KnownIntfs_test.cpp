@@ -80,6 +80,26 @@ TEST_F( Known, interfacesStayAsLongAsTheyAreConfigured ) {
    }
 }
 
+TEST_F( Known, portsStayAsLongAsTheyHaveTheirPlace ) {
+   numbers->l3IdIs( "Ethernet1.1", 1001 );
+   koraStatus->systemPhyPortIdIs( "Ethernet1", 40 );
+   for( bool const restarts : { false, true } ) {
+      statuses->intfStatusDel( "Ethernet1" );
+      if( restarts )
+         start();
+      for( IntfId const intf : { "Ethernet1", "Ethernet1.1" } )
+         EXPECT_TRUE( intfs->intfHas( intf ) ) << intf;
+      statuses->intfStatusIs( "Ethernet1", Vek::make<Interface::IntfStatus>() );
+   }
+   koraStatus->systemPhyPortIdDel( "Ethernet1" );
+   EXPECT_TRUE( intfs->intfHas( "Ethernet1" ) );
+   koraStatus->systemPhyPortIdIs( "Ethernet1", 40 );
+   statuses->intfStatusDel( "Ethernet1" );
+   koraStatus->systemPhyPortIdDel( "Ethernet1" );
+   for( IntfId const intf : { "Ethernet1", "Ethernet1.1" } )
+      EXPECT_FALSE( intfs->intfHas( intf ) ) << intf;
+}
+
 // All but the statuses stays without the card, and is there before them when it is back.
 TEST_F( Known, subInterfacesGoWithTheirPort ) {
    auto const configs = entities->entityIs<Interface::IntfConfigDir>( "interface/config/subintf" );
