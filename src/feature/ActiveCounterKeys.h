@@ -26,6 +26,9 @@ class ActiveCounterKeys : public KeyMapFollower<Hardware::Kora::CounterHwKeyMapT
            { { CounterKeyTable::counterKeyAttr, &ActiveCounterKeys::handleActiveCounterKeyUpdate } } ),
         activeBirth_( active_ ? active_->counterKey().birth() : 0 ) {}
 
+ protected:
+   Vek::Trace const & trace_;
+
  private:
    using CounterKeyTable = FlexCounters::CounterKeyTable;
 
@@ -34,7 +37,6 @@ class ActiveCounterKeys : public KeyMapFollower<Hardware::Kora::CounterHwKeyMapT
       handleListed( index, activeBirth_, active_->counterKey().birth() );
    }
 
-   Vek::Trace const & trace_;
    U32 const level_;
    Vek::Watch<CounterKeyTable const> const active_;
    TableBirth activeBirth_;

@@ -63,6 +63,8 @@ class KeyMap {
 
    bool isEmpty() const { return !table_ || !table_->entry().size(); } // no question for each record
 
+   typename Table::Entry const & last() const { return entry_; } // that object() has found
+
  private:
    Vek::Ptr<Table const> const table_;
    mutable typename Table::Entry entry_; // the last one looked up

@@ -13,14 +13,13 @@
 //  - An object is there as long as a key stands for it, or a list of the feature's own names it. When neither does any
 //    more, it has gone. So has one that leaves the list: its last records may still be on their way then, and don't
 //    bring it back. It comes back with the list, or under another key.
-//  - Keys that move on to another object leave the former one as it is, until the last of them has gone, too: it may come
-//    back under another one.
-//  - Damage hides objects, but takes none away. A map that begins afresh has a minute to tell them again.
-//  - What was counted before start() and isn't told yet stays for a minute, since others may have begun anew just as well.
-//    Whoever is told by then is there like any other; the rest went while nobody followed. An agent that dies before that
-//    leaves it to the next one.
-//  - Nobody is told from within a change. The map is looked through as a whole soon after, once for all that has changed,
-//    and never for more than a twentieth of the time.
+//  - Keys that move on to another object leave the former one as it is, until they have gone, too: it may come back
+//    under another one.
+//  - Damage hides objects, but takes none away. A map or list that begins afresh has a minute to tell them again.
+//  - So has everybody at the start, since others may have begun anew just as well. Whoever is told by then is there like any
+//    other; the rest went while nobody followed. An agent that dies before that leaves it to the next one.
+//  - Nobody is told from within a change. Each changed key is looked up, and no other. The map is read as a whole at the
+//    start and after damage.
 
 #include "feature/KeyMap.h"
 #include "feature/TableBirth.h"
@@ -54,9 +53,10 @@ class KeyMapFollower : public KeyMap<Table> {
    using typename KeyMap<Table>::Key;
    using Object = std::remove_cvref_t<decltype( countedOf( typename KeyMap<Table>::Object() ) )>;
 
+   using Gone = std::function<void( Object const & )>;
+
    KeyMapFollower(
-      Vek::Ptr<Keldo::EntityManager const> const & entities, Vek::String const & path,
-      std::function<void( Object const & )> const & gone,
+      Vek::Ptr<Keldo::EntityManager const> const & entities, Vek::String const & path, Gone const & gone,
       std::function<bool( Object const & )> const & isListed = []( Object const & ) { return false; } )
       : KeyMap<Table>( entities, path ),
         table_( mountTable<Table>( entities, path, VekPlinx::notified ) ),
@@ -64,27 +64,26 @@ class KeyMapFollower : public KeyMap<Table> {
         gone_( gone ),
         isListed_( isListed ) {}
 
-   using Stale = std::function<void( std::vector<Object> const & )>;
-
    // `stale` is for who lets the list alone decide over what was `counted` before: it is told what that lacks when the
    // minute is over, whatever the keys say.
-   void start( std::vector<Object> const & counted = {}, Stale const & stale = {} ) {
+   void start( std::vector<Object> const & counted = {}, Gone const & stale = {} ) {
       stale_ = stale;
       started_ = true;
       for( Object const & object : counted )
          handleToldAnew( object );
-      watch_.notifierIs( table_ );
-      look();
-      timer_.timeMinIs( Vek::never );
+      isTelling();
+      readAll();
+      timer_.timeMinIs( 0 );
    }
 
    void stop() {
       started_ = false;
-      watch_.notifierIs( nullptr );
       timer_.timeMinIs( Vek::never );
       lateTimer_.timeMinIs( Vek::never );
+      keys_.clear();
       names_.clear();
-      left_.clear();
+      moved_.clear();
+      unnamed_.clear();
       late_.clear();
    }
 
@@ -100,13 +99,15 @@ class KeyMapFollower : public KeyMap<Table> {
    void handleListed( Object const & object ) {
       if( !started_ )
          return;
-      if( isListed_( object ) ) {
-         left_.erase( object );
+      bool const isListed = isListed_( object );
+      if( auto const its = names_.find( object ); its != names_.end() )
+         its->second.left = !isListed;
+      if( isListed )
          return;
-      }
-      left_.insert( object );
-      lookSoon(); // what no key stands for is forgotten soon
-      go( object );
+      moved_.erase( object );
+      unnamed_.erase( object );
+      late_.erase( object );
+      gone_( object );
    }
 
    void handleListed( Object const & object, TableBirth & list, U64 birth ) { // for a list in another agent's table
@@ -123,140 +124,163 @@ class KeyMapFollower : public KeyMap<Table> {
          counters.updateCounterEntry( object, counts, hint );
    }
 
-   // Whether an object that has no counts yet may have some now. Else it has gone.
+   // Whether an object that was just looked up and has no counts yet may have some now. Else it has gone.
    bool begins( Object const & object ) {
-      if( !started_ || left_.contains( object ) )
+      if( !started_ )
          return false;
-      names_.try_emplace( object, Name{ {}, walk_ } ); // its key may go again before the next look
-      return true;
+      if( auto const & last = this->last(); countedOf( last.object ) == object )
+         keyIs( last.key, &object ); // nobody may have told of that key yet, and it may go before
+      auto const its = names_.find( object );
+      return its != names_.end() && !its->second.left;
    }
 
    // As far as anybody knows. Everything may be while nobody follows.
    bool isThere( Object const & object ) const {
-      return !started_
-         || ( !left_.contains( object ) && ( isNamed( object ) || late_.contains( object ) || isListed_( object ) ) );
+      return !started_ || isNamed( object ) || unnamed_.contains( object ) || late_.contains( object )
+         || isListed_( object );
    }
 
    virtual ~KeyMapFollower() = default;
 
  protected:
-   virtual void handleLooked() {} // through the whole map
+   using Entry = typename Table::Entry;
+
+   virtual void handleTold( Key const & ) {}               // of a change, also while nobody follows
+   virtual void handleKey( Key const &, Entry const * ) {} // as the map has it now; null: it has gone
 
    bool isStarted() const { return started_; }
+
+   bool isNamed( Object const & object ) const { // by a key, unless it has left the list
+      auto const its = names_.find( object );
+      return its != names_.end() && !its->second.left;
+   }
+
+   void read( Key const & key ) {
+      try {
+         bool isThere;
+         Entry const entry = table_->entry().safeLookup( key, isThere );
+         take( key, isThere ? &entry : nullptr );
+      } catch( Ilvon::Exception const & exception ) {
+         table_->entry().doCorruptionDetected( exception.msg() );
+         isWhole_ = false;
+      }
+   }
 
    Vek::Ptr<Table const> const table_; // null: something else is there
 
  private:
    struct Name {
-      std::vector<Key> keys; // when it was found last; none: only counted yet
-      U32 walk = 0;          // in which that was
+      U32 keys = 0;      // that stand for it
+      bool left = false; // the list, while they did
    };
 
-   bool isNamed( Object const & object ) const {
-      auto const its = names_.find( object );
-      return its != names_.end() && its->second.walk >= look_;
-   }
-
-   void go( Object const & object ) {
-      late_.erase( object );
-      gone_( object );
-   }
-
    void handleChange( Key const & key ) {
-      if( !left_.empty() )
-         if( auto const object = this->object( key ) ) {
-            auto const its = names_.find( countedOf( *object ) );
-            if( !isNamed( countedOf( *object ) )
-               || std::ranges::find( its->second.keys, key ) == its->second.keys.end() )
-               left_.erase( countedOf( *object ) ); // back, under another key
-         }
-      lookSoon();
+      handleTold( key );
+      if( !started_ )
+         return;
+      read( key );
+      timer_.timeMinIs( 0 );
    }
 
-   void lookSoon() {
-      if( timer_.timeMin() == Vek::never )
-         timer_.timeMinIs( nextLook_ );
+   void take( Key const & key, Entry const * entry ) {
+      if( entry && !isObject( entry->object ) )
+         return;
+      keyIs( key, entry ? &countedOf( entry->object ) : nullptr );
+      handleKey( key, entry );
+   }
+
+   void keyIs( Key const & key, Object const * object ) { // stands for that now; null: for none
+      auto const its = keys_.find( key );
+      if( its == keys_.end() ? !object : object && its->second == *object )
+         return;
+      if( its != keys_.end() ) {
+         Object const former = its->second;
+         keys_.erase( its );
+         if( object )
+            moved_.insert_or_assign( former, key );
+         auto const name = names_.find( former );
+         if( --name->second.keys == 0 ) {
+            if( !name->second.left )
+               unnamed_.insert( former );
+            names_.erase( name );
+         }
+      }
+      if( object ) {
+         keys_.emplace( key, *object );
+         Name & name = names_[ *object ];
+         ++name.keys;
+         name.left = false;
+         moved_.erase( *object );
+         if( !stale_ )
+            late_.erase( *object ); // it is there like any other
+      }
+   }
+
+   bool isTelling() { return table_ && birth_.isTelling( table_->entry().birth() ); }
+
+   bool readAll() { // false: not everything can be seen yet
+      isWhole_ = true;
+      if( !table_ )
+         return true;
+      std::vector<Key> known;
+      for( auto const & [ key, object ] : keys_ )
+         known.push_back( key );
+      for( Key const & key : known )
+         if( isWhole_ )
+            read( key );
+      for( Entry const & entry : table_->entry() )
+         take( entry.key, &entry );
+      return isWhole_ = isWhole_ && table_->entry().complete();
    }
 
    void handleTimer() {
       if( !started_ )
          return;
-      Vek::Seconds const begin = Vek::System::currentTime();
-      look();
-      Vek::Seconds const end = Vek::System::currentTime();
-      nextLook_ = end + 20 * ( end - begin );
+      if( !isWhole_ && !readAll() ) { // who has lost its keys may have others in the damaged part
+         timer_.timeMinIs( Vek::System::currentTime() + 1 );
+         return;
+      }
+      std::erase_if( moved_, [ this ]( auto const & its ) {
+         bool const hasGone = !keys_.contains( its.second );
+         if( hasGone )
+            unnamed_.insert( its.first );
+         return hasGone;
+      } );
+      bool const isLate = !unnamed_.empty() && isTelling();
+      for( Object const & object : std::exchange( unnamed_, {} ) )
+         if( names_.contains( object ) || moved_.contains( object ) || late_.contains( object )
+            || isListed_( object ) )
+            continue;
+         else if( isLate )
+            handleToldAnew( object );
+         else
+            gone_( object );
    }
 
    void handleLateTimer() {
       if( !started_ )
          return;
-      if( !look() ) {
-         lateTimer_.timeMinIs( Vek::System::currentTime() + TableBirth::longestTelling );
+      if( !isWhole_ ) {
+         lateTimer_.timeMinIs( Vek::System::currentTime() + 1 );
          return;
       }
-      std::vector<Object> stale;
       for( Object const & object : std::exchange( late_, {} ) )
-         if( !isListed_( object ) && ( stale_ || !names_.contains( object ) ) )
-            stale.push_back( object );
-      if( stale_ )
-         stale_( stale );
-      else
-         std::ranges::for_each( stale, gone_ );
-   }
-
-   bool look() { // false: not everything can be seen yet
-      if( !table_ )
-         return true;
-      auto const & entries = table_->entry();
-      U32 const lastLook = std::exchange( look_, walk_ + 1 );
-      do {
-         ++walk_;
-         for( auto const & entry : entries )
-            if( isObject( entry.object ) ) {
-               Name & its = names_[ countedOf( entry.object ) ];
-               if( std::exchange( its.walk, walk_ ) != walk_ )
-                  its.keys.clear();
-               its.keys.push_back( entry.key );
-            }
-         if( !entries.complete() ) // the others may stand in the damaged part
-            return false;
-         if( birth_.isNew( entries.birth() ) ) {
-            for( auto const & [ object, name ] : std::exchange( names_, {} ) )
-               handleToldAnew( object );
-            look();
-            return false;
-         }
-      } while( walk_ == look_ && std::ranges::any_of( names_, [ & ]( auto const & its ) {
-         return its.second.walk >= lastLook && its.second.walk < look_; // it may have moved behind the first walk
-      } ) );
-      std::vector<Object> gone;
-      std::erase_if( names_, [ & ]( auto const & its ) {
-         auto const & [ object, name ] = its;
-         if( name.walk >= look_
-            || std::ranges::any_of( name.keys, [ & ]( Key const & key ) { return mayHold( entries, key ); } ) )
-            return false;
-         if( !isListed_( object ) && !( stale_ && late_.contains( object ) ) ) // else the list may yet name it
-            gone.push_back( object );
-         return true;
-      } );
-      std::erase_if( left_, [ this ]( Object const & object ) { return !names_.contains( object ); } );
-      std::ranges::for_each( gone, [ this ]( Object const & object ) { go( object ); } );
-      handleLooked();
-      return true;
+         if( !isListed_( object ) && ( stale_ || ( !names_.contains( object ) && !moved_.contains( object ) ) ) )
+            ( stale_ ? stale_ : gone_ )( object );
    }
 
    TableBirth birth_;
-   std::function<void( Object const & )> const gone_;
+   Gone const gone_;
    std::function<bool( Object const & )> const isListed_;
-   Stale stale_;
+   Gone stale_;
    bool started_ = false;
-   std::unordered_map<Object, Name> names_;
-   std::unordered_set<Object> left_; // the list, while a key still stood for them
-   std::unordered_set<Object> late_; // counted before; whether they are there is told in the end
-   U32 walk_ = 0;                    // through the map
-   U32 look_ = 0;                    // the first walk of the last look
-   Vek::Seconds nextLook_ = 0;       // not before
-   Vek::Watch<Table const> watch_{ this, { { Table::entryAttr, &KeyMapFollower::handleChange } } };
+   bool isWhole_ = true;                    // all that is there has been read
+   std::unordered_map<Key, Object> keys_;   // what each stands for
+   std::unordered_map<Object, Name> names_; // whoever has any
+   std::unordered_map<Object, Key> moved_;  // which of its keys moved on last, and it has got none since
+   std::unordered_set<Object> unnamed_;     // since the last look
+   std::unordered_set<Object> late_;        // whether they are there is told in the end
+   Vek::Watch<Table const> const watch_{ table_, this, { { Table::entryAttr, &KeyMapFollower::handleChange } } };
    Vek::Timer timer_{ Vek::activityManager().clock(), this, &KeyMapFollower::handleTimer };
    Vek::Timer lateTimer_{ Vek::activityManager().clock(), this, &KeyMapFollower::handleLateTimer };
 };

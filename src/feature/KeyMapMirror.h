@@ -29,6 +29,12 @@ class KeyMapMirror final : public KeyMapFollower<Table> {
       VEK_ASSERT( this->table_ && mirror_ );
    }
 
+   void start( std::vector<Object> const & counted = {} ) {
+      KeyMapFollower<Table>::start( counted );
+      for( auto const & mirrored : mirror_->entry() ) // by an earlier agent
+         this->read( mirrored.key );
+   }
+
    void stop() {
       KeyMapFollower<Table>::stop();
       for( auto const & mirrored : mirror_->entry() )
@@ -36,31 +42,30 @@ class KeyMapMirror final : public KeyMapFollower<Table> {
    }
 
  private:
-   void traceChange( Key const & key ) {
+   using typename KeyMapFollower<Table>::Entry;
+
+   void handleTold( Key const & key ) override {
       auto const & [ counterPtr, scope ] = key;
       VEK_TRACE( trace_, 1, reaction_, " counterPtr: ", counterPtr );
       if( !this->isStarted() )
          VEK_TRACE( trace_, 3, reaction_, " ", feature_, " counter feature is not initialzed!" );
-      else if( !this->object( key ) && !mirror_->entry().lookup( key ) )
-         VEK_TRACE( trace_, 1, reaction_, " CounterPtr: ", counterPtr, " not found." );
    }
 
-   void handleLooked() override {
-      for( auto const & [ key, object ] : mirror_->entry() ) {
-         if( this->object( key ) )
-            continue;
-         if( !this->isThere( object ) )
-            VEK_TRACE( trace_, 1, reaction_, " Remove counterPtr: ", key, label_, object );
-         VEK_TRACE( trace_, 1, reaction_, " Remove key from counterKeyMapStatus: ", key, label_, object );
+   void handleKey( Key const & key, Entry const * entry ) override {
+      auto const & [ counterPtr, scope ] = key;
+      auto const mirrored = mirror_->entry().lookup( key );
+      if( entry ) {
+         if( mirrored == *entry )
+            return;
+         VEK_TRACE( trace_, 1, reaction_, " Add counterPtr: ", counterPtr, label_, entry->object );
+         mirror_->entry().is( *entry );
+      } else if( mirrored ) {
+         if( !this->isNamed( mirrored->object ) )
+            VEK_TRACE( trace_, 1, reaction_, " Remove counterPtr: ", key, label_, mirrored->object );
+         VEK_TRACE( trace_, 1, reaction_, " Remove key from counterKeyMapStatus: ", key, label_, mirrored->object );
          mirror_->entry().del( key );
-      }
-      for( auto const & entry : this->table_->entry() ) {
-         if( !isObject( entry.object ) || mirror_->entry().lookup( entry.key ) == entry )
-            continue;
-         auto const & [ counterPtr, scope ] = entry.key;
-         VEK_TRACE( trace_, 1, reaction_, " Add counterPtr: ", counterPtr, label_, entry.object );
-         mirror_->entry().is( entry );
-      }
+      } else
+         VEK_TRACE( trace_, 1, reaction_, " CounterPtr: ", counterPtr, " not found." );
    }
 
    Vek::Trace const & trace_;
@@ -68,7 +73,6 @@ class KeyMapMirror final : public KeyMapFollower<Table> {
    char const * const feature_;
    char const * const label_;
    Vek::Ptr<Table> const mirror_;
-   Vek::Watch<Table const> const changes_{ this->table_, this, { { Table::entryAttr, &KeyMapMirror::traceChange } } };
 };
 
 } // namespace KoraCounters

@@ -57,8 +57,7 @@ void Ipv4McastCounterControlSm::setupCounterMemory() {
    FLIT( defaultFlitloggerHandle, "Ipv4McastCounterControlSm:: setting up counter memory for featureId ",
       U32{ Ipv4Mcast_ } );
    FlexCounterControlSm::setupCounterMemory();
-   counterKeys_.start( keysOf( mrouteCounters_ ),
-      [ this ]( std::vector<CounterIndex> const & stale ) { removeStaleCounters( stale ); } );
+   removeStaleCounters();
    ratesTime_ = 0;
 }
 
@@ -72,14 +71,14 @@ void Ipv4McastCounterControlSm::cleanupCounterMemory() {
 }
 
 // Of routes that went while there was no agent.
-void Ipv4McastCounterControlSm::removeStaleCounters( std::vector<CounterIndex> const & stale ) {
+void Ipv4McastCounterControlSm::removeStaleCounters() {
    VEK_TRACE( trace, 3, "removeStaleCounters" );
    FLIT( defaultFlitloggerHandle, "Ipv4McastCounterControlSm:: removing stale counters for featureId ",
       U32{ Ipv4Mcast_ } );
-   for( CounterIndex const counterKey : stale ) {
+   counterKeys_.start( keysOf( mrouteCounters_ ), [ this ]( CounterIndex counterKey ) {
       VEK_TRACE( trace, 6, "removeStaleCounters deleting stale counter with key ", counterKey );
       deleteCounterEntry( counterKey );
-   }
+   } );
 }
 
 // The counter goes last: by it the next agent knows what is left.

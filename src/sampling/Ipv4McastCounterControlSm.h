@@ -30,7 +30,7 @@ class Ipv4McastCounterControlSm : public FlexCounterControlSm {
    void setupCounterMemory() override;
    void cleanupCounterMemory() override;
    void updateRates();
-   void removeStaleCounters( std::vector<CounterIndex> const & stale );
+   void removeStaleCounters();
    void deleteCounterEntry( CounterIndex counterKey );
    void handleClearCountersOnMrouteRequest( CounterIndex const & counterKey );
 

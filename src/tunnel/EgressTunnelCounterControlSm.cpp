@@ -39,7 +39,7 @@ EgressTunnelCounterControlSm::EgressTunnelCounterControlSm(
    Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
    Vek::Ptr<FlexCounterCommonSmInfo> const & common )
    : FlexCounterControlSm( status, common, trace ),
-     counterKeys_( common->entityManager(), trace, 1,
+     counterKeys_( common->entityManager(), trace, 1, "handleCounterKeyMapUpdate",
         [ this ]( CounterIndex index ) { tunnelCounters_.deleteCounterEntry( index ); } ),
      policyKeys_(
         common->entityManager(), "srTePolicy/tunnelIdToPolicyKey",
@@ -68,6 +68,8 @@ EgressTunnelCounterControlSm::EgressTunnelCounterControlSm(
    isPublished( tunnelCounters_ );
    isPublished( policyCounters_ );
    handleInitialized( features );
+   clearing_.writerIs( "KoraCounters/clearingPolicies" );
+   clearing_.resize( 1 );
    handleClearAllPolicyCountersRequest();
 }
 
@@ -153,8 +155,9 @@ void EgressTunnelCounterControlSm::handleClearCountersOnPolicyRequest( PolicyKey
 
 void EgressTunnelCounterControlSm::handleClearAllPolicyCountersRequest() {
    VEK_TRACE( trace, 1, "handleClearAllPolicyCountersRequest" );
-   if( !policyClearConfig_ || !policyClearConfig_->clearAll() )
+   if( !clearing_[ 0 ] && !( policyClearConfig_ && policyClearConfig_->clearAll() ) )
       return;
+   clearing_.is( 0, 1 );
    if( policyKeyToIdMap_ && policySelectionInput_ ) {
       std::set<U32> policies;
       for( auto const & [ policyKey, id ] : policyKeyToIdMap_->policyId() )
@@ -164,6 +167,7 @@ void EgressTunnelCounterControlSm::handleClearAllPolicyCountersRequest() {
             tunnelCounters_.clearCounterEntry( tunnelId.value() );
    }
    policyCounters_.clearAllCounters();
+   clearing_.is( 0, 0 );
 }
 
 void EgressTunnelCounterControlSm::handleClearCountersOnVtepRequest( IpGenAddr const & vtep ) {

@@ -44,6 +44,7 @@ class EgressTunnelCounterControlSm : public FlexCounterControlSm {
    TunnelCounterKeys counterKeys_;
    KeyMapFollower<SrTePolicy::TunnelIdToPolicyKey> policyKeys_;
    std::optional<bool> hasPolicies_; // any tunnel; none: to be looked up, once for many records
+   Plinx::Array<U32> clearing_;      // all policies: 1 until that is done, if only by the next agent
    Vek::Watch<SrTePolicy::PolicyKeyToIdMap const> const policyKeyToIdMap_;
    Vek::Ptr<SrTePolicy::PolicySelectionInput const> const policySelectionInput_;
    Vek::Ptr<Vxlan::VxlanHwStatusDir const> const vxlanHwStatusDir_;

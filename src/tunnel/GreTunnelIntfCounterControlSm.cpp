@@ -30,10 +30,11 @@ GreTunnelIntfCounterControlSm::GreTunnelIntfCounterControlSm(
         [ this ]( IntfId const & intfId ) {
            removeCounter( { intfId, false } );
         } ),
-     egressCounterKeys_( common->entityManager(), trace, 3, [ this ]( CounterIndex index ) {
-        if( IntfId const & intfId = tunnelIntfId( index ); intfId != IntfId() )
-           removeCounter( { intfId, true } );
-     } ) {
+     egressCounterKeys_(
+        common->entityManager(), trace, 3, "handleEgressCounterKeyMapConfig", [ this ]( CounterIndex index ) {
+           if( IntfId const & intfId = tunnelIntfId( index ); intfId != IntfId() )
+              removeCounter( { intfId, true } );
+        } ) {
    handleInitialized( features );
 }
 

@@ -72,8 +72,9 @@ void VtepDecapCounterControlSm::updateCounters(
 
 void VtepDecapCounterControlSm::setupCounterMemory() {
    FlexCounterControlSm::setupCounterMemory();
+   VEK_TRACE( trace, 3, "removeStaleCounters" );
    counterKeyMap_.start(
-      keysOf( vtepCounters_ ), [ this ]( std::vector<IpGenAddr> const & stale ) { removeStaleCounters( stale ); } );
+      keysOf( vtepCounters_ ), [ this ]( IpGenAddr const & vtep ) { removeStaleCounter( vtep ); } );
 }
 
 void VtepDecapCounterControlSm::cleanupCounterMemory() {
@@ -81,15 +82,12 @@ void VtepDecapCounterControlSm::cleanupCounterMemory() {
    FlexCounterControlSm::cleanupCounterMemory();
 }
 
-// Of those that went while nothing was counted.
-void VtepDecapCounterControlSm::removeStaleCounters( std::vector<IpGenAddr> const & stale ) {
-   VEK_TRACE( trace, 3, "removeStaleCounters" );
-   for( IpGenAddr const & vtep : stale ) {
-      if( vtep == IpGenAddr{ IpGenAddr::ipv4 } )
-         continue;
-      VEK_TRACE( trace, 3, "removeStaleCounters remove stale counters for vtep ", vtep );
-      vtepCounters_.deleteCounterEntry( vtep );
-   }
+// Of one that went while nothing was counted.
+void VtepDecapCounterControlSm::removeStaleCounter( IpGenAddr const & vtep ) {
+   if( vtep == IpGenAddr{ IpGenAddr::ipv4 } )
+      return;
+   VEK_TRACE( trace, 3, "removeStaleCounters remove stale counters for vtep ", vtep );
+   vtepCounters_.deleteCounterEntry( vtep );
 }
 
 bool VtepDecapCounterControlSm::vtepExists( IpGenAddr const & vtep ) const {

@@ -74,7 +74,7 @@ class VtepDecapCounterControlSm : public FlexCounterControlSm {
    void handleVxlanIntf( Nelto::IntfId const & intfId );
    void handleVtep( Nelto::IpGenAddr const & vtep );
    bool vtepExists( Nelto::IpGenAddr const & vtep ) const;
-   void removeStaleCounters( std::vector<Nelto::IpGenAddr> const & stale );
+   void removeStaleCounter( Nelto::IpGenAddr const & vtep );
 
    CounterPublisher<Nelto::IpGenAddr, VtepDecapCounts> vtepCounters_{ Catalogue::vteps };
    KeyMapFollower<Hardware::Kora::VtepDecapCounterHwKeyMapTable> counterKeyMap_;

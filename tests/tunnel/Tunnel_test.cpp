@@ -179,6 +179,39 @@ TEST_F( Tunnels, areClearedWithManyPolicies ) {
    EXPECT_EQ( tunnels( policyTunnel ), Counts() );
 }
 
+// The agent dies after any of its own writes, and the command line has taken the request back before the next one is there.
+TEST_F( Tunnels, areClearedWithAllPoliciesEvenIfTheAgentDies ) {
+   auto const clears = entities->entityIs<SrTePolicy::Counters::PolicyCliClearConfig>(
+      "te/segmentrouting/srtepolicy/policycounterclear" );
+   std::optional<EgressTunnelCounterControlSm> sm;
+   sm.emplace( status, common );
+   for( U32 writes = 2, isOver = 0; !isOver; ++writes ) {
+      SCOPED_TRACE( writes );
+      sm->updateCounters( EgressTunnel_, 0, 0, 5, 10, 1000 );
+      Vek::afterWrite = [ left = writes ]() mutable {
+         if( !--left )
+            throw std::exception();
+      };
+      try {
+         clears->clearAllIs( true );
+         isOver = 1;
+      } catch( std::exception const & ) {
+      }
+      Vek::afterWrite = nullptr;
+      sm.reset();
+      clears->clearAllIs( false );
+      sm.emplace( status, common );
+      EXPECT_EQ( tunnels( policyTunnel ), Counts() );
+      EXPECT_EQ( policyCounts( policy ), Counts() );
+      sm->updateCounters( EgressTunnel_, 0, 0, 5, 10, 1000 );
+      sm.reset();
+      sm.emplace( status, common );
+      EXPECT_EQ( tunnels( policyTunnel )->packets, 10 ) << "once";
+      clears->clearAllIs( true );
+      clears->clearAllIs( false );
+   }
+}
+
 TEST_F( Tunnels, thatWentWithoutAnAgentAreForgotten ) {
    {
       EgressTunnelCounterControlSm sm( status, common );
