@@ -72,6 +72,9 @@ TEST_F( Told, anewInterfacesKeepTheirCounts ) {
       { "the status of a tunnel", all.greTunnels, "Tunnel2",
          [ & ]( auto const & intf ) { tunnels->intfStatusDel( intf ); },
          [ & ]( auto const & intf ) { tunnels->intfStatusIs( intf, Vek::make<Interface::IntfStatus>() ); } },
+      { "the status of a port", all.ipPackets, "Ethernet3/1",
+         [ & ]( auto const & intf ) { ethIntfs->intfStatusDel( intf ); },
+         [ & ]( auto const & intf ) { ethIntfs->intfStatusIs( intf, Vek::make<Interface::EthPhyIntfStatus>() ); } },
       { "the VLAN of IP packets", all.subIntfPackets, "Ethernet9/1.1",
          [ & ]( auto const & intf ) {
             ethIntfs->intfStatusIs( intf, Vek::make<Interface::IntfStatus>() );
