@@ -68,8 +68,8 @@ EgressTunnelCounterControlSm::EgressTunnelCounterControlSm(
    isPublished( tunnelCounters_ );
    isPublished( policyCounters_ );
    handleInitialized( features );
-   clearing_.writerIs( "KoraCounters/clearingPolicies" );
-   clearing_.resize( 1 );
+   allPolicies_.finish();
+   allVteps_.finish();
    handleClearAllPolicyCountersRequest();
 }
 
@@ -155,9 +155,11 @@ void EgressTunnelCounterControlSm::handleClearCountersOnPolicyRequest( PolicyKey
 
 void EgressTunnelCounterControlSm::handleClearAllPolicyCountersRequest() {
    VEK_TRACE( trace, 1, "handleClearAllPolicyCountersRequest" );
-   if( !clearing_[ 0 ] && !( policyClearConfig_ && policyClearConfig_->clearAll() ) )
-      return;
-   clearing_.is( 0, 1 );
+   if( policyClearConfig_ && policyClearConfig_->clearAll() )
+      allPolicies_.run();
+}
+
+void EgressTunnelCounterControlSm::clearAllPolicies() {
    if( policyKeyToIdMap_ && policySelectionInput_ ) {
       std::set<U32> policies;
       for( auto const & [ policyKey, id ] : policyKeyToIdMap_->policyId() )
@@ -167,15 +169,17 @@ void EgressTunnelCounterControlSm::handleClearAllPolicyCountersRequest() {
             tunnelCounters_.clearCounterEntry( tunnelId.value() );
    }
    policyCounters_.clearAllCounters();
-   clearing_.is( 0, 0 );
 }
 
 void EgressTunnelCounterControlSm::handleClearCountersOnVtepRequest( IpGenAddr const & vtep ) {
    VEK_TRACE( trace, 1, "handleClearCountersOnVtepRequest VTEP: ", vtep );
-   if( !vtep.isBroadcast() ) {
+   if( vtep.isBroadcast() )
+      allVteps_.run();
+   else
       tunnelCounters_.clearCounterEntry( tunnelOfVtep( vtep ) );
-      return;
-   }
+}
+
+void EgressTunnelCounterControlSm::clearAllVteps() {
    if( vxlanHwStatusDir_ )
       for( auto const & [ intfId, status ] : vxlanHwStatusDir_->vxlanHwStatus() )
          for( IpGenAddr const & its : status->vtepToVlanList() )

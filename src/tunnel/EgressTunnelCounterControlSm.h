@@ -3,6 +3,7 @@
 // "counter/tunnel" and "srTePolicy/policyCounterTable".
 
 #include "feature/FlexCounterControlSm.h"
+#include "feature/WholeClear.h"
 #include "flexcounters/ClearConfig.h"
 #include "flexcounters/FlexCounters.h"
 #include "tunnel/TunnelCounterKeys.h"
@@ -37,6 +38,8 @@ class EgressTunnelCounterControlSm : public FlexCounterControlSm {
    void handleClearCountersOnTunnelRequest( Uxo::FlexCounter::TunnelCounterKey const & tunnelCounterKey );
    void handleClearCountersOnPolicyRequest( SrTePolicy::PolicyKey const & policyKey );
    void handleClearAllPolicyCountersRequest();
+   void clearAllPolicies();
+   void clearAllVteps();
    void handleClearCountersOnVtepRequest( Nelto::IpGenAddr const & vtep );
 
    CounterPublisher<CounterIndex> tunnelCounters_{ Catalogue::tunnels };
@@ -44,7 +47,8 @@ class EgressTunnelCounterControlSm : public FlexCounterControlSm {
    TunnelCounterKeys counterKeys_;
    KeyMapFollower<SrTePolicy::TunnelIdToPolicyKey> policyKeys_;
    std::optional<bool> hasPolicies_; // any tunnel; none: to be looked up, once for many records
-   Plinx::Array<U32> clearing_;      // all policies: 1 until that is done, if only by the next agent
+   WholeClear allPolicies_{ "KoraCounters/clearingPolicies", [ this ] { clearAllPolicies(); } };
+   WholeClear allVteps_{ "KoraCounters/clearingVteps", [ this ] { clearAllVteps(); } };
    Vek::Watch<SrTePolicy::PolicyKeyToIdMap const> const policyKeyToIdMap_;
    Vek::Ptr<SrTePolicy::PolicySelectionInput const> const policySelectionInput_;
    Vek::Ptr<Vxlan::VxlanHwStatusDir const> const vxlanHwStatusDir_;

@@ -46,6 +46,7 @@ VtepDecapCounterControlSm::VtepDecapCounterControlSm(
    for( auto const & [ intfId, status ] : vxlanHwStatusDir_->vxlanHwStatus() )
       handleVxlanIntf( intfId );
    handleInitialized( features );
+   allVteps_.finish();
 }
 
 void VtepDecapCounterControlSm::updateCounters(
@@ -128,7 +129,7 @@ void VtepDecapCounterControlSm::handleVtepClearRequest( IpGenAddr const & vtep )
    if( !counterMemoryInitialized() )
       VEK_TRACE( trace, 3, "handleVtepClearRequest Vtep counter feature is not initialzed!" );
    else if( vtep.isBroadcast() )
-      vtepCounters_.clearAllCounters();
+      allVteps_.run();
    else
       vtepCounters_.clearCounterEntry( vtep );
 }

@@ -3,6 +3,7 @@
 
 #include "feature/FlexCounterControlSm.h"
 #include "feature/KeyMapFollower.h"
+#include "feature/WholeClear.h"
 #include "flexcounters/FlexCounters.h"
 #include "uxo/Uxo.h"
 
@@ -77,6 +78,7 @@ class VtepDecapCounterControlSm : public FlexCounterControlSm {
    void removeStaleCounter( Nelto::IpGenAddr const & vtep );
 
    CounterPublisher<Nelto::IpGenAddr, VtepDecapCounts> vtepCounters_{ Catalogue::vteps };
+   WholeClear allVteps_{ "KoraCounters/clearingVtepDecaps", [ this ] { vtepCounters_.clearAllCounters(); } };
    KeyMapFollower<Hardware::Kora::VtepDecapCounterHwKeyMapTable> counterKeyMap_;
    std::map<Nelto::IntfId, Vek::Watch<VxlanHwStatus const>> vxlanHwStatus_;
    Vek::Watch<VxlanHwStatusDir const> const vxlanHwStatusDir_;
