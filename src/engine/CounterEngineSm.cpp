@@ -213,7 +213,8 @@ CounterEngineSm::ChipPolls CounterEngineSm::pollFap(
    U32 const round = fap.pollsOfARound();
    if( drained || polls.behind == round )
       polls.unreadSince = Vek::never;
-   polls.behind = drained ? 0 : std::min( polls.behind + 1, round );
+   // One poll more than until all is read: a channel that has just gone on still has to write what its engines held back.
+   polls.behind = drained ? polls.behind > 1 : std::min( std::max( polls.behind, 1u ) + 1, round );
    return polls;
 }
 
