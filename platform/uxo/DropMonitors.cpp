@@ -6,6 +6,8 @@ namespace {
 constexpr Vek::Seconds aclDropPeriod = 5;
 }
 
+using Plinx::Interface::DropCounter;
+
 void InternalDrop::InternalDropSm::updateCounterWithName( Vek::String const & name, U32 fapId, U64 total ) {
    InternalDropKey const key{ name, fapId };
    auto const before = status_->internalDrop().lookup( key );
@@ -34,11 +36,21 @@ void IntfAclDropCountersSm::update() {
    if( !place )
       return;
    U64 const total = helper_->getIntfAclDropCounters( intfId_ );
-   Plinx::Interface::DropCounter const before = counters_->counter( intfId_ );
-   U64 const drops = place == before.place ? rise( before.total, total ) : 0;
-   Plinx::Interface::DropCounter const counter{ intfId_, before.count + drops, total, place };
+   DropCounter const before = counters_->counter( intfId_ );
+   U64 const counted = place == before.place ? before.total : countedByOthers( place ).value_or( total );
+   DropCounter const counter{ intfId_, before.count + rise( counted, total ), total, place };
    if( counter != before )
       counters_->counterIs( counter );
+}
+
+std::optional<U64> IntfAclDropCountersSm::countedByOthers( U32 place ) {
+   for( DropCounter its : counters_->counter() )
+      if( its.place == place ) {
+         its.place = 0;
+         counters_->counterIs( its );
+         return its.total;
+      }
+   return std::nullopt;
 }
 
 } // namespace Uxo::Counters

@@ -114,6 +114,7 @@ class IntfAclDropCountersSm : public Vek::Entity {
 
  private:
    void handleTimer();
+   std::optional<U64> countedByOthers( U32 place ); // up to where; who comes later goes on from there
 
    Nelto::IntfId const intfId_;
    Vek::Ptr<Plinx::Interface::AllDropCounterDir> const counters_;
