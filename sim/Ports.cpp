@@ -112,7 +112,7 @@ void Ports::handlePublished( Port & port, IntfId const & intf ) {
    port.taken = {};
    port.begun = true;
    if( port.next )
-      begin( port, intf, *port.next );
+      begin( port, intf );
 }
 
 F64 Ports::rate( Port const & port, Column column ) {
@@ -189,27 +189,24 @@ void Ports::handlePortMap() {
       if( genTime == port.genTime )
          continue;
       U32 const number = static_cast<U32>( status.nifPortId( intf ) );
-      bool const moves = port.chip && switch_.isKnown( port.fap ) // else nobody has seen it elsewhere
-         && ( port.chip != chip || port.number != number || port.any( &Rate::untouched ) );
       if( port.chip )
          lose( port );
       port.chip = chip;
-      port.fap = status.portMap( id ).fapId;
       port.number = number;
       port.genTime = genTime;
-      begin( port, intf, moves );
+      begin( port, intf );
       chip->readHandler = [ this, its = chip.get() ](
                              Chip::Place const & at, U64 count ) { handleRead( its, at, count ); };
    }
 }
 
-void Ports::begin( Port & port, Nelto::IntfId const & intf, bool moves ) {
+void Ports::begin( Port & port, Nelto::IntfId const & intf ) {
    if( port.any( &Rate::read ) ) { // the poll under way tells of the port as it was
-      port.next = moves || port.next.value_or( false );
+      port.next = true;
       return;
    }
-   port.next.reset();
-   port.begun = port.chip->revision().majorRev < majorJericho2_ && !moves; // which need no first read
+   port.next = false;
+   port.begun = port.chip->revision().majorRev < majorJericho2_; // which need no first read
    for( auto & [ counter, its ] : port.rates )
       its.untouched = false;
    for( U32 column = 0; column != numColumns; ++column )

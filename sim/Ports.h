@@ -1,8 +1,8 @@
 #pragma once
 // The Ethernet ports of a simulated switch, and what each has received and sent.
 //
-// A port counts in its chip's registers, and what stands there goes with the chip, when the port moves, and when software
-// reads it for the first time in order to begin at 0. What an agent has read and not yet published dies with it. A register
+// A port counts in its chip's registers, and what stands there goes with the chip, when the port moves, and on newer chips
+// when software reads it for the first time in order to begin at 0. What an agent has read and not yet published dies with it. A register
 // that the first read has missed begins with the next one; so do all registers of its port if another agent takes over
 // before.
 //
@@ -48,11 +48,10 @@ class Ports : public Traffic {
       }
 
       Vek::Ptr<Chip> chip;
-      Hardware::Kora::FapId fap;
       U32 number = 0; // on its chip
       F64 genTime = 0;
       bool begun = false;        // software has read it since it was set up
-      std::optional<bool> next;  // it begins anew after the poll under way; true: it has moved
+      bool next = false;         // it begins anew after the poll under way
       Row counted{};             // since the interface came, without what was lost
       Row taken{};               // read, and not yet published
       U64 discards = 0;          // read, and published by the next poll
@@ -67,8 +66,8 @@ class Ports : public Traffic {
    };
 
    void handlePortMap();
-   void begin( Port & port, Nelto::IntfId const & intf, bool moves = false ); // with the next poll
-   void handlePublished( Port & port, Nelto::IntfId const & intf );           // what was read of it
+   void begin( Port & port, Nelto::IntfId const & intf );           // with the next poll
+   void handlePublished( Port & port, Nelto::IntfId const & intf ); // what was read of it
    void handleFetchCount();
    void handleRead( Chip const * chip, Chip::Place const & place, U64 count );
    void count( Port & port, Column column, U32 counter, U64 amount );

@@ -1,5 +1,7 @@
 #include "base/RegisterPollSm.h"
 
+#include <exception>
+
 namespace KoraCounters {
 
 using SchanAccel::SchanLiteRingState;
@@ -47,6 +49,11 @@ void RegisterPollSm::handlePeriodPoll() {
 void RegisterPollSm::pollNow() {
    lastScheduledPollTime_ = System::currentTime();
    handleTimer();
+}
+
+void RegisterPollSm::finish() {
+   if( ring_->ready() && !std::current_exception() ) // what ends over a failure leaves everything as it is
+      doProcessResults();
 }
 
 void RegisterPollSm::scheduleNextPoll() {

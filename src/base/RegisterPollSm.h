@@ -5,6 +5,7 @@
 //  - Polls keep a fixed grid, however long one takes. One that takes too long is followed by the next one at once, from
 //    where the grid goes on.
 //  - A new period begins at once, or after the poll under way.
+//  - Reading clears most registers, so an agent that ends in order still counts what a poll has brought.
 
 #include "schan/LiteRing.h"
 #include "vek/Trace.h"
@@ -27,6 +28,7 @@ class RegisterPollSm : public Vek::Entity {
    void handleTimer(); // the next step, whichever it is
    void handlePeriodPoll();
    void pollNow(); // the grid begins anew
+   void finish();  // for destructors
 
  private:
    void scheduleNextPoll();

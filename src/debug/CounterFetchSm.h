@@ -29,6 +29,7 @@ class CounterFetchSm : public RegisterPollSm {
       Vek::Ptr<Uxo::Counters::FapInfoDir const> const & fapInfoDir,
       Vek::Ptr<ExternalDebugCounterAccessor const> const & externalCounterAccessor,
       Vek::Ptr<SpecialDebugCounters const> const & specialDebugCounters );
+   ~CounterFetchSm() override { finish(); }
 
  private:
    struct Sum { // a special counter on a chip revision

@@ -164,14 +164,18 @@ void CounterInterfaceSm::doCountIntf( LocalIntfCounterDir & licd, Vek::Seconds n
    if( !published )
       return;
    published->ethStatistics += counted.eth;
+   IntfStatistics & total = published->intfStatistics;
+   total.timestamp = std::max( total.timestamp, counted.intf.timestamp );
+   Interface::IntfRates & rates = published->intfRates;
    auto const global = in_.globalIntfConfig->loadInterval();
    if( macsec ) { // which counts on a time of its own
-      published->intfRates.updateTime = macsec->since;
-      published->intfRates = updateIntfMovingAverages(
-         published->intfRates, counted.intf, counted.intf.timestamp, licd.loadInterval, global );
+      rates.updateTime = macsec->since;
+      rates = updateIntfMovingAverages( rates, counted.intf, counted.intf.timestamp, licd.loadInterval, global );
+      if( now - total.timestamp > PortRates::patience ) // the engine has fallen silent
+         rates = { .updateTime = rates.updateTime };
+      licd.rates.takeOver( rates, licd, now );
    } else
-      licd.rates.update( published->intfRates, licd, now, global );
-   IntfStatistics & total = published->intfStatistics;
+      licd.rates.update( rates, licd, now, global );
    for( U32 position = 0; position != total.counter.size(); ++position ) {
       U64 & its = total.counter[ position ];
       U64 const more = counted.intf.counter[ position ];
@@ -182,9 +186,6 @@ void CounterInterfaceSm::doCountIntf( LocalIntfCounterDir & licd, Vek::Seconds n
       else
          its += more;
    }
-   total.timestamp = std::max( total.timestamp, counted.intf.timestamp );
-   if( now - total.timestamp > PortRates::patience ) // an engine has fallen silent
-      published->intfRates = { .updateTime = published->intfRates.updateTime };
    in_.allEthIntfCounters->counterCommit( published );
 }
 

@@ -19,6 +19,7 @@ CounterInterfaceSm::CounterInterfaceSm( CounterInterfaceInputs const & inputs )
      pfcWatchdog_( Vek::make<PfcWatchdog>(
         in_.pfcConfig, in_.pfcWatchdogConfig, in_.trafficClassMapping, in_.intfStatusDir, in_.config ) ),
      macsecCounters_( Vek::make<MacsecCounters>( in_.macsecStatus, in_.koraStatus, in_.entityManager ) ),
+     countedPorts_( CountedPorts::mounted( in_.entityManager ) ),
      config_( in_.config, this,
         { { Uxo::Counters::CliConfig::pollIntervalAttr, &CounterInterfaceSm::handlePeriodPoll },
            { Uxo::Counters::CliConfig::enqueueRequestAttr, &CounterInterfaceSm::handleEnqueueRequest },
@@ -41,6 +42,8 @@ CounterInterfaceSm::CounterInterfaceSm( CounterInterfaceInputs const & inputs )
      fapInfoDir_( in_.fapInfoDir, this, &CounterInterfaceSm::handleFapInfo ),
      uxoHwConfig_( in_.uxoHwConfig, this,
         { { Uxo::HwConfig::operationalModeAttr, &CounterInterfaceSm::handleOperationalMode } } ),
+     hwCapabilities_( in_.hwCapabilities, this,
+        { { Bridging::HwCapabilities::frameSizeAttr, &CounterInterfaceSm::doAttemptAll } } ),
      pfcConfig_(
         in_.pfcConfig, this, { { Pfc::Config::watchdogPollPeriodAttr, &CounterInterfaceSm::handlePeriodPoll } } ) {
    VEK_TRACE( intfTrace, 0, "CounterInterfaceSm::handleInitialized" );
@@ -63,8 +66,10 @@ void CounterInterfaceSm::handleIntfStatus( IntfId const & intfId ) {
    if( in_.intfStatusDir->intfStatusHas( intfId ) ) {
       VEK_TRACE( intfTrace, 8, "handleIntfStatus IntfStatus inserted, setting up intf ", intfId );
       FLIT( intfFlitlog, "CounterInterfaceSm::handleIntfStatus add intfId: ", intfId );
-      if( auto & sm = counterDirSm_[ intfId ]; !sm )
+      if( auto & sm = counterDirSm_[ intfId ]; !sm ) {
          sm = Vek::make<LocalIntfCounterSm>( intfId, this );
+         sm->licd().rates = PortRates( in_.allEthIntfCounters->counter( intfId ).intfRates );
+      }
       doAttemptSetFapAndSerdes( intfId );
       if( !in_.allEthIntfCounters->counterHas( intfId ) )
          in_.allEthIntfCounters->counterIs( { intfId } );
@@ -99,8 +104,13 @@ void CounterInterfaceSm::handleFapInfo( U32 fapId ) {
       return;
    Uxo::Counters::FapInfo const info = in_.fapInfoDir->fapInfo( fapId );
    auto const [ known, isFirst ] = faps_.try_emplace( fapId, info );
-   if( !isFirst && std::exchange( known->second, info ) == info )
-      return;
+   if( !isFirst ) {
+      if( std::exchange( known->second, info ) == info )
+         return;
+      for( CountedPort const & its : countedPorts_->port() )
+         if( its.place.fapId == fapId )
+            countedPorts_->portDel( its.place );
+   }
    for( auto const & [ intfId, sm ] : Vek::Walk( counterDirSm_ ) )
       if( in_.koraStatus->portMap( in_.koraStatus->systemPhyPortId( intfId ) ).fapId == fapId ) {
          if( !isFirst )
@@ -111,8 +121,10 @@ void CounterInterfaceSm::handleFapInfo( U32 fapId ) {
 
 // ---- Setting up the ports ----
 
-U32 CounterInterfaceSm::frameSize( PortPlacement const & placement ) const {
-   return placement.operationalMode == Uxo::largeFrame_ ? 10240 : in_.hwCapabilities->frameSize();
+U32 CounterInterfaceSm::frameSize() const {
+   constexpr U32 largest = 10240;
+   U32 const told = in_.hwCapabilities->frameSize(); // 0: not yet
+   return told && in_.uxoHwConfig->operationalMode() != Uxo::largeFrame_ ? told : largest;
 }
 
 U32 CounterInterfaceSm::nextCounterDirGenId( U32 currentGenId ) {
@@ -230,7 +242,7 @@ struct Resolved {
 };
 
 Resolved resolved( IntfId const & intfId, Status const & status, TmMapping const & tmMapping,
-   std::map<U32, Uxo::Counters::FapInfo> const & faps, Uxo::HwOperationalMode operationalMode ) {
+   std::map<U32, Uxo::Counters::FapInfo> const & faps ) {
    Resolved its;
    auto const need = [ & ]( bool there, char const * reason ) {
       if( !there )
@@ -261,7 +273,6 @@ Resolved resolved( IntfId const & intfId, Status const & status, TmMapping const
    need( status.numQPairsHas( port ), "missing numQPairs" );
    to.portGenTime = tmMapping.portTmMap( port ).genTime;
    need( tmMapping.portTmMapHas( port ), "missing sysPortId in tmMapping" );
-   to.operationalMode = operationalMode;
    return its;
 }
 
@@ -297,8 +308,9 @@ void CounterInterfaceSm::doAttemptSetFapAndSerdes( IntfId const & intfId ) {
    if( !sm )
       return;
    LocalIntfCounterDir & licd = sm->licd();
-   auto const [ placement, reason ] =
-      resolved( intfId, *in_.koraStatus, *in_.tmMapping, faps_, in_.uxoHwConfig->operationalMode() );
+   auto [ placement, reason ] = resolved( intfId, *in_.koraStatus, *in_.tmMapping, faps_ );
+   placement.operationalMode = in_.uxoHwConfig->operationalMode();
+   placement.frameSize = frameSize();
    if( reason ) {
       VEK_TRACE( intfTrace, 8, "CounterInterfaceSm::doAttemptSetFapAndSerdes intfId( ", intfId,
          " ) parameters not yet valid, reason: ", reason );

@@ -64,6 +64,7 @@ class CounterInterfaceSm : public RegisterPollSm {
    static constexpr Vek::Seconds minPollPeriod = 0.1;
 
    explicit CounterInterfaceSm( CounterInterfaceInputs const & inputs );
+   ~CounterInterfaceSm() override { finish(); }
 
    Vek::Seconds pollPeriod() const override;
    bool doEnqueueCmds() override;
@@ -78,7 +79,7 @@ class CounterInterfaceSm : public RegisterPollSm {
 
    // For the machines of single ports.
    Vek::Ptr<Hardware::Kora::Counters::Status> const & status() const { return in_.status; }
-   U32 frameSize( PortPlacement const & placement ) const;
+   Vek::Ptr<CountedPorts> const & countedPorts() const { return countedPorts_; }
    Vek::Ptr<Hardware::Kora::FapIntfCounterRegInfo> const & fapRegInfo(
       Hardware::Kora::FapRevision const & revision ) const {
       return in_.intfCounterRegDir->fapRegInfo( revision );
@@ -99,6 +100,7 @@ class CounterInterfaceSm : public RegisterPollSm {
    void handlePortTmMap( Hardware::Kora::SystemPhyPortId port );
    void handleTmMapVersionNumber();
    void handleOperationalMode();
+   U32 frameSize() const; // of all ports
    void doAttemptSetFapAndSerdes( Nelto::IntfId const & intfId );
    void doAttemptAll();
    void doAttemptChanged();
@@ -117,6 +119,7 @@ class CounterInterfaceSm : public RegisterPollSm {
    CounterInterfaceInputs const in_;
    Vek::Ptr<PfcWatchdog> const pfcWatchdog_;
    Vek::Ptr<MacsecCounters> const macsecCounters_;
+   Vek::Ptr<CountedPorts> const countedPorts_;
    CounterDirSm counterDirSm_;
    std::map<U32, Uxo::Counters::FapInfo> faps_; // as they were last seen
    U32 lastCounterDirGenId_ = 0;
@@ -130,6 +133,7 @@ class CounterInterfaceSm : public RegisterPollSm {
    Vek::Watch<SchanAccel::CmdRingStatus> const intfCmdRingStatus_;
    Uxo::Counters::FapFollower const fapInfoDir_;
    Vek::Watch<Uxo::HwConfig const> const uxoHwConfig_;
+   Vek::Watch<Bridging::HwCapabilities const> const hwCapabilities_;
    Vek::Watch<Pfc::Config const> const pfcConfig_;
 };
 

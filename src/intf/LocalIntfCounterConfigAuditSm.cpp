@@ -35,8 +35,7 @@ void LocalIntfCounterConfigAuditSm::doMibConfigAudit() {
       " fapRevMajor: ", licd_.placement.majorRev(), " intfId: ", licd_.intfId, " genId: ", licd_.genId );
    VEK_TRACE( intfTrace, 8, "doMibConfigAudit - reading counter's mode and ctrl for intfId( ", licd_.intfId,
       " ) fapId( ", licd_.placement.fapId, " ) fapRevMajor( ", licd_.placement.majorRev(), " )" );
-   counterInterfaceSm_->doEnqueueIntfCmds(
-      Vek::make<MibAuditCmds>( licd_, counterInterfaceSm_->frameSize( licd_.placement ) ) );
+   counterInterfaceSm_->doEnqueueIntfCmds( Vek::make<MibAuditCmds>( licd_ ) );
 }
 
 void LocalIntfCounterConfigAuditSm::processAuditResult( MibAuditCmds const & cmds ) {
@@ -57,10 +56,9 @@ void LocalIntfCounterConfigAuditSm::processAuditResult( MibAuditCmds const & cmd
       return;
    }
 
-   U32 const frameSize = counterInterfaceSm_->frameSize( licd_.placement );
    VEK_TRACE( intfTrace, 8, "processAuditResult - auditing counter's mode and ctrl for intfId( ", licd_.intfId,
-      " ) frameSize( ", frameSize, " )" );
-   MibRegisters const expected = mibRegisters( licd_.placement, frameSize );
+      " ) frameSize( ", licd_.placement.frameSize, " )" );
+   MibRegisters const expected = mibRegisters( licd_.placement );
    bool const modeOk = expected.mode.matches( mode->asicUtilsObj() );
    bool const ctrlOk = expected.ctrl.matches( ctrl->asicUtilsObj() );
    VEK_TRACE( intfTrace, 9, "Audit result for ", licd_.intfId, expected.mode.text( mode->asicUtilsObj() ),

@@ -36,11 +36,10 @@ void LocalIntfCounterDir::counterDelAll() {
    readsAsked_ = false; // the answers' places go
    descCounter_.clear();
    counter_.clear();
-   begun_ = false;
    val_.fill( 0 );
 }
 
-void LocalIntfCounterDir::populateCounter( FapIntfCounterRegInfo const & fapRegInfo, bool scrubReadRequired ) {
+void LocalIntfCounterDir::populateCounter( FapIntfCounterRegInfo const & fapRegInfo, bool isNew ) {
    counterDelAll();
    serdes_ = fapPerSerdesInfoFactory( placement.majorRev(), placement.serdesId );
 
@@ -66,8 +65,7 @@ void LocalIntfCounterDir::populateCounter( FapIntfCounterRegInfo const & fapRegI
             descEnum, queue->asicReg(), queue->row(), true, { { queue->counterEnum(), queue->fieldEnum() } } );
       }
 
-   begun_ = !scrubReadRequired;
-   if( begun_ )
+   if( isNew )
       for( LocalCounter & counter : counter_ )
          counter.prevCounterVal = 0;
 }
@@ -162,7 +160,6 @@ SchanInfo LocalIntfCounterDir::selectorOf( U32 counterEnum, U32 row ) const {
 
 LocalIntfCounterDir::Told LocalIntfCounterDir::readResponses() {
    readsAsked_ = false;
-   begun_ = true;
    lost_.reset();
    unknown_.reset();
    Told all = nothing;
@@ -179,7 +176,6 @@ LocalIntfCounterDir::Told LocalIntfCounterDir::readResponses() {
       LocalCounter * const end = counter + reg.counters;
       if( !reg.response || !isAnswer( format, reg.schanCmd[ 0 ], *reg.response ) ) [[unlikely]] {
          traceError( reg );
-         begun_ &= counter->prevCounterVal.has_value();
          for( ; counter != end; ++counter ) {
             unknown( *counter );
             lost_.set( counter->counterEnum );
@@ -219,8 +215,12 @@ bool LocalIntfCounterDir::pausesKnown() const {
    return known;
 }
 
+bool LocalIntfCounterDir::begun() const {
+   return std::ranges::all_of( counter_, []( LocalCounter const & its ) { return its.prevCounterVal.has_value(); } );
+}
+
 IntfCounterConfigState LocalIntfCounterDir::scrubReadState() const {
-   return begun_    ? intfCounterConfigCompleted_
+   return begun()   ? intfCounterConfigCompleted_
       : readsAsked_ ? intfCounterConfigInProgress_
                     : intfCounterConfigRequested_;
 }

@@ -4,12 +4,13 @@
 //
 //  - Registers and counters are resolved when the port comes to its place. A poll only walks them, in their order.
 //  - What a register held after it was read last is known as long as the port stays there, on a chip that wasn't reset.
-//    Before that, nobody can tell what is new in it: its first answer counts nothing.
+//    Before that, its first answer counts nothing, unless all that it holds is known to be new.
 //  - A register that could not be read has counted nothing in this poll. It keeps its count for the next one.
 //  - An answer belongs to the poll that asked for it: readsAsked() says that there are some, readResponses() ends them.
 
 #include "hardware/ChipRules.h"
 #include "interface/Interfaces.h"
+#include "intf/CountedPorts.h"
 #include "intf/PortRates.h"
 #include "kora/Ids.h"
 #include "kora/IntfRegisters.h"
@@ -44,19 +45,19 @@ struct PortPlacement {
    U16 numQPairs = 0;
    Vek::Seconds portGenTime = 0;
    Uxo::HwOperationalMode operationalMode = Uxo::normal_;
+   U32 frameSize = 0;             // above which frames are too long
    Uxo::Counters::FapInfo chip{}; // that is there
 
    VEK_VALUE( PortPlacement, fapId, fapRevision, serdesId, nifPortId, nifIsQsgmii, localCoreId, outTmPort, numQPairs,
-      portGenTime, operationalMode, chip );
+      portGenTime, operationalMode, frameSize, chip );
 
    bool isSamePort( PortPlacement other ) const { // though it may be told to count in another way
       other.operationalMode = operationalMode;
+      other.frameSize = frameSize;
       return *this == other;
    }
 
-   bool hasRegistersOf( PortPlacement const & other ) const {
-      return fapId == other.fapId && serdesId == other.serdesId && nifPortId == other.nifPortId;
-   }
+   PortPlace place() const { return { fapId, static_cast<U32>( nifPortId ) }; }
 
    Hardware::Kora::FapRevMajor majorRev() const { return fapRevision.majorRev; }
    U32 hver() const { return Hardware::Kora::schanHeaderVersion( fapRevision.chipType() ); } // of its commands
@@ -68,7 +69,7 @@ struct PortPlacement {
    bool hasMibConfig() const { return majorRev() >= Hardware::Kora::majorJericho2_; }
 };
 
-struct LocalCounter { // some bits of a register
+struct LocalCounter {                   // some bits of a register
    U64 counterReadValIs( U64 newVal ) { // what was counted since the read before
       U64 const prev = prevCounterVal.value_or( newVal );
       prevCounterVal = clearOnRead ? 0 : newVal;
@@ -127,7 +128,7 @@ class LocalIntfCounterDir {
    bool isKnown( U32 counterEnum ) const { return !unknown_[ counterEnum ]; }
 
    // The registers of a port at this place, from their descriptions. What they hold is known to be new, or isn't.
-   void populateCounter( Hardware::Kora::FapIntfCounterRegInfo const & fapRegInfo, bool scrubReadRequired );
+   void populateCounter( Hardware::Kora::FapIntfCounterRegInfo const & fapRegInfo, bool isNew );
    void counterDelAll();
 
    // Asks for all registers: `enqmsg` gives the place of each answer.
@@ -144,7 +145,8 @@ class LocalIntfCounterDir {
    enum Told { nothing, firstReads, counts }; // firstReads: and nothing else
 
    Told readResponses();
-   bool begun() const { return begun_; } // nothing is left to be read for the first time
+   bool begins() const { return unknown_ != lost_; } // some registers, with this poll
+   bool begun() const;                               // nothing is left to be read for the first time
    bool pausesKnown() const;
    IntfCounterConfigState scrubReadState() const; // as traces call it
 
@@ -174,7 +176,6 @@ class LocalIntfCounterDir {
 
    Vek::String const traceName_ = "doProcessResults[ intfId:" + intfId.stringValue() + ", reg:";
    bool readsAsked_ = false;
-   bool begun_ = false;
    std::vector<LocalDescCounter> descCounter_;
    std::vector<LocalCounter> counter_;
    std::array<U64, counterEnums> val_{};

@@ -43,32 +43,45 @@ void LocalIntfCounterSm::genIdIs( U32 genId ) {
    stateIs( intfCounterInit_ );
 }
 
-// What the registers hold is new if the port has counted for the agent before this one. Older chips begin at 0, but a port
-// that moves finds there what another one has left.
-bool LocalIntfCounterSm::scrubReadRequired( PortPlacement const & before ) const {
-   PortPlacement const & placement = licd_.placement;
-   auto const & status = *counterInterfaceSm_->status();
-   bool const qualified = status.qualifiedIntfHas( licd_.intfId )
-      && status.qualifiedIntf( licd_.intfId ).portGenTime == placement.portGenTime;
-   if( placement.nifIsQsgmii )
-      return true;
-   if( placement.hasMibConfig() )
-      return !qualified;
-   bool const stillUnread = scrubReadRequired_ && !licd_.begun() && placement.chip == before.chip;
-   return stillUnread || ( !before.fapId.isNull() && !placement.hasRegistersOf( before ) );
+CountedPort LocalIntfCounterSm::countedPort() const {
+   PortPlacement const & its = licd_.placement;
+   return { its.place(), licd_.intfId, its.chip.cardGenIdTime, its.serdesId, its.nifIsQsgmii };
+}
+
+bool LocalIntfCounterSm::isAtItsPlace() const {
+   return counterInterfaceSm_->countedPorts()->port( licd_.placement.place() ) == countedPort();
+}
+
+// What its registers hold is new if the port has counted there before, also for the agent before this one, or nobody has:
+// older chips begin at 0.
+void LocalIntfCounterSm::comesToItsPlace() {
+   auto & status = *counterInterfaceSm_->status();
+   PortPlacement const & its = licd_.placement;
+   CountedPort const port = countedPort();
+   CountedPort const before = counterInterfaceSm_->countedPorts()->port( port.place );
+   bool const isFirst = before == CountedPort() || before.cardGenIdTime != port.cardGenIdTime;
+   bool const qualified = status.qualifiedIntfHas( port.intfId )
+      && ( !its.hasMibConfig() || status.qualifiedIntf( port.intfId ).portGenTime == its.portGenTime );
+   bool const isNew = isFirst ? qualified || !its.hasMibConfig() : qualified && before == port;
+   if( isNew && !its.nifIsQsgmii )
+      status.qualifiedIntfIs( port.intfId, its.portGenTime );
+   else
+      status.qualifiedIntfDel( port.intfId );
+   counterInterfaceSm_->countedPorts()->portIs( port );
+   licd_.counterDelAll();
 }
 
 void LocalIntfCounterSm::placed( PortPlacement const & placement ) {
-   PortPlacement const before = std::exchange( licd_.placement, placement );
-   if( !placement.isSamePort( before ) ) {
-      scrubReadRequired_ = scrubReadRequired( before );
-      licd_.counterDelAll();
-   }
-   bool const mibConfigRequired = licd_.placement.hasMibConfig();
+   bool const isSamePort = placement.isSamePort( licd_.placement );
+   licd_.placement = placement;
+   if( !isSamePort || !isAtItsPlace() )
+      comesToItsPlace();
+   bool const mibConfigRequired = placement.hasMibConfig();
+   bool const scrubReadRequired = !counterInterfaceSm_->status()->qualifiedIntfHas( licd_.intfId );
    VEK_TRACE( intfTrace, 8, "CounterInterfaceSm::doAttemptSetFapAndSerdes intfId: ", licd_.intfId,
       " mibConfigRequired: ", mibConfigRequired, " mibConfigState: ", licd_.mibConfigState,
-      " scrubReadRequired: ", scrubReadRequired_, " scrubReadState: ", licd_.scrubReadState() );
-   FLIT( intfFlitlog, "CounterInterfaceSm::doAttemptSetFapAndSerdes scrubRequired: ", scrubReadRequired_,
+      " scrubReadRequired: ", scrubReadRequired, " scrubReadState: ", licd_.scrubReadState() );
+   FLIT( intfFlitlog, "CounterInterfaceSm::doAttemptSetFapAndSerdes scrubRequired: ", scrubReadRequired,
       " SR state:", licd_.scrubReadState(), " intfId: ", licd_.intfId );
    licd_.mibConfigState = mibConfigRequired ? intfCounterConfigRequested_ : intfCounterConfigCompleted_;
    stateIs( intfCounterMibConfigure_ );
@@ -84,11 +97,11 @@ void LocalIntfCounterSm::doMibConfigure() {
    VEK_TRACE( intfTrace, 8, "LocalIntfCounterSm::doMibConfigure fapId: ", placement.fapId,
       " fapRevMajor: ", placement.majorRev(), " intfId: ", licd_.intfId, " genId: ", licd_.genId );
    if( licd_.mibConfigState == intfCounterConfigRequested_ ) {
-      U32 const frameSize = counterInterfaceSm_->frameSize( placement );
       VEK_TRACE( intfTrace, 8, "doMibConfigure - configuring counter's mode and ctrl for intfId( ", licd_.intfId,
-         " ) fapId( ", placement.fapId, " ) fapRevMajor( ", placement.majorRev(), " ) frameSize( ", frameSize, " )" );
+         " ) fapId( ", placement.fapId, " ) fapRevMajor( ", placement.majorRev(), " ) frameSize( ",
+         placement.frameSize, " )" );
       licd_.mibConfigState = intfCounterConfigInProgress_;
-      counterInterfaceSm_->doEnqueueIntfCmds( mibCounterCmdsFactory( licd_, frameSize ) );
+      counterInterfaceSm_->doEnqueueIntfCmds( mibCounterCmdsFactory( licd_ ) );
    }
    stateIs( intfCounterWaitForMibConfigure_ );
 }
@@ -110,7 +123,7 @@ void LocalIntfCounterSm::doPopulateCounterAndSchanReadCmds() {
       return;
    }
    if( licd_.descCounter().empty() )
-      licd_.populateCounter( *fapRegInfo, scrubReadRequired_ );
+      licd_.populateCounter( *fapRegInfo, counterInterfaceSm_->status()->qualifiedIntfHas( licd_.intfId ) );
    VEK_TRACE( intfTrace, 0, "doPopulateCounterAndSchanReadCmds - set fap, serdes, and nif port mapping: intfId( ",
       licd_.intfId, " ) fapId( ", placement.fapId, " ) serdesId( ", placement.serdesId, " ) nifPortId( ",
       placement.nifPortId, " ) nifIsQsgmii( ", placement.nifIsQsgmii, " ) operationalMode( ",
@@ -127,22 +140,15 @@ void LocalIntfCounterSm::waitForScrubRead() {
 
 void LocalIntfCounterSm::doQualifyIntf() {
    VEK_TRACE( intfTrace, 8, "LocalIntfCounterSm::doQualifyIntf intfId: ", licd_.intfId );
-   qualifiedIs();
    stateIs( intfCounterCounting_ );
 }
 
-void LocalIntfCounterSm::qualifiedIs() {
-   if( licd_.begun() )
-      counterInterfaceSm_->status()->qualifiedIntfIs( licd_.intfId, licd_.placement.portGenTime );
-}
-
 LocalIntfCounterDir::Told LocalIntfCounterSm::readResponses() {
-   bool const begun = licd_.begun();
    auto const told = licd_.readResponses();
+   if( licd_.begins() && licd_.begun() && isAtItsPlace() )
+      counterInterfaceSm_->status()->qualifiedIntfIs( licd_.intfId, licd_.placement.portGenTime );
    if( licd_.state == intfCounterWaitForScrubRead_ ) // what it has missed, the next one brings
       stateIs( intfCounterQualify_ );
-   else if( !begun && licd_.readyToCount() )
-      qualifiedIs();
    return told;
 }
 

@@ -1,10 +1,10 @@
 #pragma once
-// Takes one port from its placement to its first counts: tells the chip how to count, resolves the registers, reads them
-// once to get rid of what they held before, and declares the port qualified. Each new generation begins anew, but for
-// what is known of registers that stay the port's.
+// Takes one port from its placement to its first counts: tells the chip how to count, resolves the registers, and reads
+// them once to get rid of what they held before. Each new generation begins anew, but for what is known of registers that
+// stay the port's.
 //
-// A port is qualified for the next agent, too, which then counts all that it finds in the registers. So one whose first
-// read has missed a register counts, but isn't declared until that register has been read.
+// Once nothing is left there but what is new, the port is qualified, for the next agent, too. That is as soon as the last
+// of its registers has been read, whatever else has become of the port by then.
 
 #include "intf/LocalIntfCounterConfigAuditSm.h"
 
@@ -33,11 +33,11 @@ class LocalIntfCounterSm : public Vek::Entity {
    void doPopulateCounterAndSchanReadCmds();
    void waitForScrubRead();
    void doQualifyIntf();
-   void qualifiedIs();
-   bool scrubReadRequired( PortPlacement const & before ) const;
+   CountedPort countedPort() const;
+   bool isAtItsPlace() const; // nobody else has come there since, and the chip wasn't reset
+   void comesToItsPlace();
 
    LocalIntfCounterDir licd_;
-   bool scrubReadRequired_ = false; // where the port is now
    CounterInterfaceSm * const counterInterfaceSm_;
    Vek::Ptr<LocalIntfCounterConfigAuditSm> configAuditSm_;
 };

@@ -32,16 +32,18 @@ MacsecCounters::MacsecCounters( Vek::Ptr<Macsec::Status const> const & macsecSta
          doInitMacSecCounterStatus( intfId );
 }
 
-// Protection begins or ends, wherever the port is: what its engine has counted until now is no matter.
+// What its engine has counted until now is no matter, unless the port was protected in the last poll: others only tell of
+// it once more.
 void MacsecCounters::handleMacsecStatus( IntfId const & intfId ) {
-   bool const added = macsecStatus_->intfHas( intfId );
-   if( !added )
-      VEK_TRACE( intfTrace, 4, "doInitMacSecCounterStatus Status removed for: ", intfId );
-   macSecCounterStatus_.erase( intfId );
+   if( !macsecStatus_->intfHas( intfId ) || macSecCounterStatus_.contains( intfId ) )
+      return;
+   clearLocalCopy( intfId );
+   doInitMacSecCounterStatus( intfId );
+}
+
+void MacsecCounters::clearLocalCopy( IntfId const & intfId ) {
    VEK_TRACE( intfTrace, 4, "doInitMacSecCounterStatus clear localcopy for: ", intfId );
    localCopy().currentIs( { intfId } );
-   if( added )
-      doInitMacSecCounterStatus( intfId );
 }
 
 void MacsecCounters::doInitMacSecCounterStatus( IntfId const & intfId ) {
@@ -88,17 +90,26 @@ Vek::Ptr<MacsecCounters::Engine> MacsecCounters::getMacSecCounterStatus( IntfId 
 }
 
 std::optional<MacsecCounters::Counted> MacsecCounters::counted( IntfId const & intfId ) {
-   if( !macsecStatus_ || !macsecStatus_->intfs() || !macsecStatus_->intfHas( intfId ) )
+   if( !macsecStatus_ || !macsecStatus_->intfHas( intfId ) ) {
+      if( !macSecCounterStatus_.empty() && macSecCounterStatus_.erase( intfId ) ) {
+         VEK_TRACE( intfTrace, 4, "doInitMacSecCounterStatus Status removed for: ", intfId );
+         clearLocalCopy( intfId );
+      }
       return std::nullopt;
+   }
    auto const engine = getMacSecCounterStatus( intfId );
    if( !engine )
       return std::nullopt;
    MacSecIntfCounters last = localCopy().current( intfId ).counters;
+   bool const begun = last != MacSecIntfCounters();
    MacSecIntfCounters const current = engine->counter( intfId ).counters;
    Vek::Seconds const card = cardGenIdTime( *koraStatus_, intfId );
-   if( !engine->counterHas( intfId ) || current.timestamp < card ) // for now; it may come back with its totals
+   if( engine->counterHas( intfId ) && current.timestamp >= card )
+      localCopy().currentIs( { intfId, current } );
+   else if( begun ) // for now; it may come back with its totals
       return Counted{ { last.timestamp }, last.timestamp };
-   localCopy().currentIs( { intfId, current } );
+   if( !begun )
+      return std::nullopt;
    if( last.timestamp < card )
       last = {};
    return Counted{ current - last, last.timestamp };

@@ -2,6 +2,9 @@
 // The counts of ports that MACsec protects. An engine counts what the port can't tell apart, as running totals in a
 // table of its linecard. What they were at the last poll stands in a table of our own, so that nothing is missed while
 // the agent is away. Of a card that came later, all totals are new.
+//
+// Until an engine has told its first total since the port is protected, nobody knows what is new in it, and the port goes
+// on counting for itself. So does a port for which there is no room in our table.
 
 #include "features/Ports.h"
 #include "keldo/Keldo.h"
@@ -24,7 +27,7 @@ class MacsecCounters : public Vek::Entity {
       Vek::Seconds since; // 0: nobody knows
    };
 
-   // What was counted since the last call; none for a port that isn't protected.
+   // What was counted since the last call; none for a port that counts for itself. To be asked once a poll.
    std::optional<Counted> counted( Nelto::IntfId const & intfId );
 
  private:
@@ -32,6 +35,7 @@ class MacsecCounters : public Vek::Entity {
 
    void handleMacsecStatus( Nelto::IntfId const & intfId );
    void doInitMacSecCounterStatus( Nelto::IntfId const & intfId );
+   void clearLocalCopy( Nelto::IntfId const & intfId );
    UxoMacSec::Counters::AllIntfStatus & localCopy();
    Vek::Ptr<Engine> getMacSecCounterStatus( Nelto::IntfId const & intfId ); // null where it has no port
 

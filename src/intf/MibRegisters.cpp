@@ -31,7 +31,7 @@ MibRegister mibRegister( ChipType type, U32 instance, Fill const & fill ) {
 
 } // namespace
 
-MibRegisters mibRegisters( PortPlacement const & placement, U32 frameSize ) {
+MibRegisters mibRegisters( PortPlacement const & placement ) {
    ChipType const type = placement.fapRevision.chipType();
    U32 const mode = fapPerSerdesInfoFactory( placement.majorRev(), placement.serdesId ).mibModeInstance;
    U32 const port = static_cast<U32>( placement.nifPortId );
@@ -40,24 +40,23 @@ MibRegisters mibRegisters( PortPlacement const & placement, U32 frameSize ) {
       return { mibRegister<MibCounterMode>( type, mode, [ & ]( auto & its ) { its.clearOnReadEnableIs( clears ); } ),
          mibRegister<MibCounterCtrl>( type, port, [ & ]( auto & its ) {
             its.enableIs( 1 );
-            its.cntmaxsizeIs( frameSize );
+            its.cntmaxsizeIs( placement.frameSize );
          } ) };
    return { mibRegister<XgxsCounterMode>( type, mode, [ & ]( auto & its ) { its.cntModeIs( !clears ); } ),
-      mibRegister<CntMaxSize>( type, port, [ & ]( auto & its ) { its.cntmaxsizeIs( frameSize ); } ) };
+      mibRegister<CntMaxSize>( type, port, [ & ]( auto & its ) { its.cntmaxsizeIs( placement.frameSize ); } ) };
 }
 
-Vek::Ptr<MibCounterCmds> mibCounterCmdsFactory( LocalIntfCounterDir const & port, U32 frameSize ) {
+Vek::Ptr<MibCounterCmds> mibCounterCmdsFactory( LocalIntfCounterDir const & port ) {
    auto const cmds = Vek::make<MibCounterCmds>( port.intfId, port.genId, false );
-   auto const & [ mode, ctrl ] = mibRegisters( port.placement, frameSize );
+   auto const & [ mode, ctrl ] = mibRegisters( port.placement );
    for( MibRegister const & its : { mode, ctrl } )
       cmds->cmdEnq( SchanFapWriteCmd::SchanFapWriteCmdIs(
          port.placement.fapId, port.placement.fapRevision, its.at, its.image ) );
    return cmds;
 }
 
-MibAuditCmds::MibAuditCmds( LocalIntfCounterDir const & port, U32 frameSize )
-   : MibCounterCmds( port.intfId, port.genId, true ) {
-   auto const & [ mode, ctrl ] = mibRegisters( port.placement, frameSize );
+MibAuditCmds::MibAuditCmds( LocalIntfCounterDir const & port ) : MibCounterCmds( port.intfId, port.genId, true ) {
+   auto const & [ mode, ctrl ] = mibRegisters( port.placement );
    auto const read = [ & ]( MibRegister const & its ) {
       Kora::FapRevision const & revision = port.placement.fapRevision;
       auto const cmd =

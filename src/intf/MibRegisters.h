@@ -30,7 +30,7 @@ struct MibRegisters {
    MibRegister ctrl;
 };
 
-MibRegisters mibRegisters( PortPlacement const & placement, U32 frameSize );
+MibRegisters mibRegisters( PortPlacement const & placement );
 
 // The commands of one port for these registers, of one generation of its set-up.
 class MibCounterCmds : public SchanAccel::SchanCmds {
@@ -45,11 +45,11 @@ class MibCounterCmds : public SchanAccel::SchanCmds {
    bool const isAudit;
 };
 
-Vek::Ptr<MibCounterCmds> mibCounterCmdsFactory( LocalIntfCounterDir const & port, U32 frameSize );
+Vek::Ptr<MibCounterCmds> mibCounterCmdsFactory( LocalIntfCounterDir const & port );
 
 class MibAuditCmds : public MibCounterCmds { // reads them back
  public:
-   MibAuditCmds( LocalIntfCounterDir const & port, U32 frameSize );
+   explicit MibAuditCmds( LocalIntfCounterDir const & port );
 
    VEK_ATTR( Vek::Ptr<Hardware::Kora::SchanFapReadCmd>, counterModeReadCmd );
    VEK_ATTR( Vek::Ptr<Hardware::Kora::SchanFapReadCmd>, counterCtrlReadCmd );

@@ -25,37 +25,51 @@ struct {
 
 } // namespace
 
-void PortRates::takeOver( IntfRates const & rates ) {
-   if( rates.updateTime == updateTime_ )
-      return;
-   for( std::size_t i = 0; i != parts_.size(); ++i ) { // whose they are is no matter while all registers are read
-      bool const isFirst = !i || counters[ i ].rate != counters[ i - 1 ].rate;
-      parts_[ i ] = { isFirst ? rates.*counters[ i ].rate : 0, rates.updateTime };
-   }
+PortRates::PortRates( IntfRates const & rates ) {
+   split( rates );
+   for( Part & part : parts_ )
+      part.since = rates.updateTime;
+}
+
+void PortRates::split( IntfRates const & rates ) { // whose the parts are is no matter while all registers are read
+   for( std::size_t i = 0; i != parts_.size(); ++i )
+      parts_[ i ].rate = !i || counters[ i ].rate != counters[ i - 1 ].rate ? rates.*counters[ i ].rate : 0;
+}
+
+void PortRates::takeOver( IntfRates const & rates, LocalIntfCounterDir const & port, Vek::Seconds now ) {
+   split( rates );
+   for( std::size_t i = 0; i != parts_.size(); ++i )
+      if( port.isAnswered( counters[ i ].counterEnum ) )
+         parts_[ i ].since = now;
 }
 
 void PortRates::begin( IntfRates & rates, Vek::Seconds now ) {
    if( !rates.updateTime )
       return;
-   takeOver( rates );
-   rates.updateTime = updateTime_ = now;
+   rates.updateTime = now;
    for( Part & part : parts_ )
       part.since = now;
 }
 
 void PortRates::update(
    IntfRates & rates, LocalIntfCounterDir const & port, Vek::Seconds now, Interface::LoadInterval global ) {
-   if( !rates.updateTime )
+   if( !rates.updateTime ) { // the first poll only notes its time
       rates.updateTime = now;
-   takeOver( rates );
+      begin( rates, now );
+   }
    Vek::Seconds const before = rates.updateTime; // what no poll has asked for isn't silent
-   rates = { .updateTime = updateTime_ = now };
+   rates = { .updateTime = now };
+   Vek::Seconds elapsed = 0; // as a rule, all registers were read together
+   F64 weight = 0;
    for( std::size_t i = 0; i != parts_.size(); ++i ) {
       auto const & [ counterEnum, rate ] = counters[ i ];
       Part & part = parts_[ i ];
-      if( port.isKnown( counterEnum ) )
-         part.rate = movingAverage(
-            part.rate, static_cast<F64>( port.val( counterEnum ) ), now - part.since, port.loadInterval, global );
+      if( now - part.since != elapsed ) {
+         elapsed = now - part.since;
+         weight = Interface::movingWeight( elapsed, port.loadInterval, global );
+      }
+      if( port.isKnown( counterEnum ) && elapsed > 0 )
+         part.rate += ( static_cast<F64>( port.val( counterEnum ) ) / elapsed - part.rate ) * weight;
       if( port.isAnswered( counterEnum ) )
          part.since = now;
       else if( before - part.since > patience )

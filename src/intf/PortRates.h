@@ -13,6 +13,9 @@ class PortRates {
  public:
    static constexpr Vek::Seconds patience = 300; // with whoever tells no counts
 
+   // What a former agent has published.
+   explicit PortRates( Interface::IntfRates const & rates = {} );
+
    // After a poll that has read all registers for the first time: nobody knows in which time that came.
    void begin( Interface::IntfRates & rates, Vek::Seconds now );
 
@@ -20,8 +23,11 @@ class PortRates {
    void update( Interface::IntfRates & rates, LocalIntfCounterDir const & port, Vek::Seconds now,
       Interface::LoadInterval global );
 
+   // After a poll in which others have counted the frames, and made these rates of them.
+   void takeOver( Interface::IntfRates const & rates, LocalIntfCounterDir const & port, Vek::Seconds now );
+
  private:
-   void takeOver( Interface::IntfRates const & rates ); // what others have made of them since the last update
+   void split( Interface::IntfRates const & rates );
 
    struct Part {
       F64 rate = 0;
@@ -29,7 +35,6 @@ class PortRates {
    };
 
    std::array<Part, 9> parts_{};
-   Vek::Seconds updateTime_ = 0;
 };
 
 } // namespace KoraCounters

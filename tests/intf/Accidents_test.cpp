@@ -81,6 +81,29 @@ TEST_F( IntfAccidents, aRegisterMissedByTheFirstReadBeginsLater ) {
    EXPECT_EQ( port.inUcast(), 10 );
 }
 
+// The chips have answered, and nobody has looked yet.
+TEST_F( IntfAccidents, anAgentThatEndsInOrderTakesNothingAlong ) {
+   startCounting();
+   port.count( { { port.inUcastFrames, 5 } } );
+   port.sw.entity<Uxo::Counters::CliConfig>( "counter/global/intfconfig" )->enqueueRequestInc( 1 );
+   port.sw.run( 0.01 );
+   startCounting();
+   EXPECT_EQ( port.inUcast(), 5 );
+}
+
+TEST_F( IntfAccidents, theLargestFrameMayBeToldLate ) {
+   auto const capabilities = port.sw.entity<Bridging::HwCapabilities>( "bridging/hwcapabilities" );
+   capabilities->frameSizeIs( 0 );
+   startCounting();
+   for( U32 const size : { 9236, 0, 10240 } ) {
+      port.count( { { port.inUcastFrames, 5 } } );
+      capabilities->frameSizeIs( size );
+      port.sw.run( 100 );
+   }
+   EXPECT_EQ( port.inUcast(), 15 );
+   EXPECT_EQ( port.logs, std::vector<Vek::String>() );
+}
+
 // The registers are cleared by then.
 TEST( IntfPlacement, waitsForAnswersOnTheirWay ) {
    PortOnSwitch port( Sim::JerichoB0 );

@@ -83,6 +83,54 @@ TEST( MacsecPorts, areCountedByTheirEngine ) {
    }
 }
 
+// An engine may have run for long when it tells of the port. Until then the port counts for itself, unless others only tell
+// of its protection once more.
+TEST( MacsecPorts, beginWithTheFirstWordOfTheirEngine ) {
+   PortOnSwitch port( Sim::JerichoB0 );
+   auto const engine = port.sw.table<UxoMacSec::Counters::Status>( "hardware/counter/macsec/Linecard3" );
+   auto const protection = port.sw.entity<Macsec::Status>( "macsec/status" );
+   U64 frames = 0;
+   auto const more = [ & ]( U64 amount ) {
+      UxoMacSec::Counters::MacSecIntfCounters its{ Vek::System::currentTime() };
+      its.counter[ 22 ] = frames += amount;
+      engine->counterIs( { port.intf, its } );
+      port.sw.run( 5 );
+   };
+   port.start();
+   port.sw.run( 5 );
+   struct {
+      char const * what;
+      std::function<void()> happens;
+      U64 meanwhile;
+   } const cases[] = {
+      { "protection begins", [ & ] { protection->intfIs( port.intf ); }, 7 },
+      { "is switched off and on",
+         [ & ] {
+            protection->intfDel( port.intf );
+            port.sw.run( 60 );
+            protection->intfIs( port.intf );
+         },
+         7 },
+      { "its agent begins anew",
+         [ & ] {
+            protection->intfDel( port.intf );
+            protection->intfIs( port.intf );
+         },
+         1'000'000 },
+   };
+   U64 shown = 0;
+   for( auto const & [ what, happens, meanwhile ] : cases ) {
+      engine->counterDel( port.intf );
+      happens();
+      port.count( { { port.inUcastFrames, 7 } } );
+      port.sw.run( 5 );
+      more( 1'000'000 );
+      EXPECT_EQ( port.inUcast(), shown += meanwhile ) << what;
+      more( 10 );
+      EXPECT_EQ( port.inUcast(), shown += 10 ) << what;
+   }
+}
+
 // Whoever sees it, another card has another engine, which has counted more by then than the former one.
 TEST( MacsecPorts, ofAnotherCardBeginAnew ) {
    PortOnSwitch port( Sim::JerichoB0 );

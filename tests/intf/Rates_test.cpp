@@ -19,6 +19,13 @@ struct SteadyStream : testing::Test {
    void flow( Vek::Seconds duration ) {
       for( Vek::Seconds const end = Vek::System::currentTime() + duration; Vek::System::currentTime() < end; ) {
          port.count( { { port.inUcastFrames, 500 } } );
+         frames += 500;
+         if( frames % 5000 == 0 ) { // the engine tells what it has counted now and then
+            UxoMacSec::Counters::MacSecIntfCounters its{ Vek::System::currentTime() };
+            its.counter[ 22 ] = frames;
+            port.sw.table<UxoMacSec::Counters::Status>( "hardware/counter/macsec/Linecard3" )
+               ->counterIs( { port.intf, its } );
+         }
          port.sw.count( FlexCounters::EgressQueue_, place.fapId, place.coreId, ofClass2(), { 500, 50'000 } );
          port.sw.run( 0.5 );
          if( port.agent && port.sw.agent() ) {
@@ -43,6 +50,7 @@ struct SteadyStream : testing::Test {
 
    PortOnSwitch port{ Sim::Jericho2B0 };
    KoraTm::PortTmMap place = port.sw.port( port.intf );
+   U64 frames = 0;
    F64 highest = 0, lowest = 0;
 };
 
@@ -78,6 +86,13 @@ TEST_F( SteadyStream, showsItsRateAfterAnyBreak ) {
             flow( 60 );
             port.chip()->hardwarePresentIs( true );
             port.sw.coprocessorIs( 3, true );
+         } },
+      { "the port is protected for a while",
+         [ & ] {
+            auto const protection = port.sw.entity<Macsec::Status>( "macsec/status" );
+            protection->intfIs( port.intf );
+            flow( 62 );
+            protection->intfDel( port.intf );
          } },
       { "one register can't be read", missARegister },
       { "both",

@@ -1,0 +1,190 @@
+// A port is split into lanes and merged again, as people do every day. Each interface shows what came in at it since it is
+// there, and nothing of the others that were at its place.
+
+#include "features/CounterTables.h"
+#include "flexcounters/FlexCounters.h"
+#include "tests/intf/Breakout.h"
+#include "tests/intf/PortOnSwitch.h"
+#include "tests/road/Seeds.h"
+
+#include <random>
+
+namespace KoraCounters {
+namespace {
+
+struct PortWithLanes : PortOnSwitch {
+   explicit PortWithLanes( Sim::FapRevision revision ) : PortOnSwitch( revision, 4 ), breakout( sw ) { start(); }
+
+   void receive( U32 lane, U64 frames ) {
+      sw.chip( breakout.port( lane ).fapId )
+         ->countInc( Chip::place( InterfaceRegister( inUcastFrames, 1 ), breakout.number( lane ) ), frames );
+   }
+
+   void deny( U32 lane, U64 packets ) {
+      auto const & place = breakout.port( lane );
+      U32 const voq = sw.port( "AclDropPerPort" ).baseVoq + place.fapPortId % 64;
+      sw.count( FlexCounters::IngressVoq_, place.fapId, place.coreId, 2 * voq + 1, { packets, 64 } );
+   }
+
+   U64 received( Nelto::IntfId const & port ) const {
+      return agent->allEthIntfCounters()->counter( port ).intfStatistics.counter[ IntfStatistics::inUcastPkts ];
+   }
+
+   U64 denied( Nelto::IntfId const & port ) const { return agent->intfAclDropCountersDir()->counter( port ).count; }
+
+   Breakout breakout;
+};
+
+TEST( Breakout, leavesToEachPortWhatCameInThere ) {
+   for( auto const revision : { Sim::AradB1, Sim::JerichoB0, Sim::Jericho2B0 } )
+      for( bool const polled : { true, false } ) {
+         SCOPED_TRACE( Vek::text( revision ) + ( polled ? "" : " without polls" ) );
+         PortWithLanes port( revision );
+         auto const polls = port.sw.entity<Uxo::Counters::CliConfig>( "counter/global/intfconfig" );
+         port.sw.run( 12 );
+         port.deny( 0, 10 );
+         port.sw.run( 0.5 );
+         std::map<Nelto::IntfId, U64> denied{ { Breakout::whole[ 0 ], 10 } };
+         for( auto const & names : { Breakout::split, Breakout::whole, Breakout::split } ) {
+            polls->pollIntervalIs( polled ? 2 : 0 );
+            port.receive( 0, 1'000'000 );
+            port.breakout.portsAre( names );
+            port.sw.run( 60 );
+            polls->pollIntervalIs( 2 );
+            port.sw.run( 10 );
+            port.receive( 0, 5 );
+            port.deny( 0, 50 );
+            port.sw.run( 12 );
+            EXPECT_EQ( port.received( names[ 0 ] ), 5 );
+            denied[ names[ 0 ] ] += 50;
+            for( auto const & [ intf, packets ] : denied )
+               EXPECT_EQ( port.denied( intf ), packets ) << intf;
+         }
+      }
+}
+
+// Whatever happens to the connector, a port shows all that came in since it is read there, and nothing from before it came.
+struct BreakoutLife : testing::TestWithParam<U32> {
+   struct Port {
+      U64 most = 0;  // came in since the port is there
+      U64 least = 0; // and since it is read
+      U32 since = 0; // by polls
+   };
+
+   U32 below( U32 limit ) { return static_cast<U32>( random() % limit ); }
+
+   U32 polled() const { return its.agent->intfStatus()->fetchCount(); }
+
+   void portsAre( Breakout::Names const & names ) {
+      its.breakout.portsAre( names );
+      auto const before = std::exchange( ports, {} );
+      for( Nelto::IntfId const & intf : names )
+         if( auto const port = before.find( intf ); port != before.end() )
+            ports[ intf ] = isNewest ? Port{ port->second.most, its.received( intf ), polled() } : port->second;
+         else if( intf != Nelto::IntfId() )
+            ports[ intf ] = { .since = polled() };
+   }
+
+   void beginAnew() { // the next reads tell what came in before, and don't count
+      for( auto & [ intf, port ] : ports )
+         port = { port.most, its.received( intf ), polled() };
+   }
+
+   void send() {
+      for( U32 lane = 0; lane != 4; ++lane ) {
+         Nelto::IntfId const & intf = its.breakout.port( lane ).intfId;
+         if( !ports.contains( intf ) || below( 3 ) )
+            continue;
+         Port & port = ports[ intf ];
+         U64 const frames = 1 + below( 1000 );
+         its.receive( lane, frames );
+         port.most += frames;
+         if( polled() > port.since + 3 )
+            port.least += frames;
+         if( below( 2 ) )
+            continue;
+         its.deny( lane, frames );
+         denied[ intf ] += frames;
+      }
+      its.sw.run( 0.15 * below( 20 ) ); // often in the midst of a poll
+   }
+
+   void happens() {
+      U32 const event = below( 9 );
+      life += " " + std::to_string( event );
+      switch( event ) {
+      case 0:
+         portsAre( Breakout::whole );
+         break;
+      case 1:
+         portsAre( Breakout::halves );
+         break;
+      case 2:
+         portsAre( Breakout::split );
+         break;
+      case 3: // other speeds
+         portsAre( its.breakout.names() );
+         break;
+      case 4:
+         polls->pollIntervalIs( below( 3 ) );
+         break;
+      case 5:
+         polls->enqueueRequestInc( 1 );
+         break;
+      case 6:
+         its.start();
+         break;
+      case 7:
+         if( its.sw.kill( below( 1000 ), 3 ) ) {
+            its.start();
+            beginAnew();
+         }
+         break;
+      case 8: // another card
+         its.sw.run( 3 );
+         its.sw.pull( 3 );
+         its.sw.run( 0.15 * below( 20 ) );
+         its.sw.card( 3, revision ).ports( 4 );
+         its.breakout.cardIs();
+         ports = { { Breakout::whole[ 0 ], { .since = polled() } } };
+         break;
+      }
+   }
+
+   void check() {
+      polls->pollIntervalIs( 2 );
+      its.sw.run( 12 );
+      for( auto const & [ intf, port ] : ports ) {
+         EXPECT_GE( its.received( intf ), port.least ) << intf << life;
+         EXPECT_LE( its.received( intf ), port.most ) << intf << life;
+      }
+      for( auto const & [ intf, packets ] : denied )
+         EXPECT_LE( its.denied( intf ), packets ) << intf << life;
+   }
+
+   std::minstd_rand random{ GetParam() + 1 };
+   Sim::FapRevision const revision = std::array{ Sim::AradB1, Sim::JerichoB0, Sim::Jericho2B0 }[ below( 3 ) ];
+   bool const isNewest = revision == Sim::Jericho2B0; // begins to count with the next read after each change
+   PortWithLanes its{ revision };
+   Vek::Ptr<Uxo::Counters::CliConfig> const polls =
+      its.sw.entity<Uxo::Counters::CliConfig>( "counter/global/intfconfig" );
+   std::map<Nelto::IntfId, Port> ports{ { Breakout::whole[ 0 ], {} } };
+   std::map<Nelto::IntfId, U64> denied;
+   Vek::String life;
+};
+
+TEST_P( BreakoutLife, mixesNoPorts ) {
+   its.sw.run( 12 );
+   for( U32 step = 0; step != 30 && !HasFailure(); ++step ) {
+      send();
+      happens();
+      send();
+      if( !below( 3 ) )
+         check();
+   }
+}
+
+INSTANTIATE_TEST_SUITE_P( Seeds, BreakoutLife, seeds( 11 ) );
+
+} // namespace
+} // namespace KoraCounters
