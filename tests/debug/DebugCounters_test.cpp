@@ -580,12 +580,11 @@ TEST_F( DebugCounters, addTheDropsOfTheNextCard ) {
 
 // What a slot counts is up to the card that has counted there, whatever is told of the next one.
 TEST_F( DebugCounters, areClearedAsWhatTheyAreWhileTheNextCardStarts ) {
-   Vek::String const name = "Ecgm0CgmMulticastDataBuffersDrop";
-   sw.supports( FapRevision::fapRevJericho2B0() );
-   start( FapRevision::fapRevQumranAxB0() );
-   for( Vek::String const & its : { name, Vek::String( "McFifoFullPktCtr" ), Vek::String( "UcSnoopPktDropCtr" ),
-           Vek::String( "Cgm0TarFifoRjctPktCtr" ), Vek::String( "Cgm0CgmVoqSramDelPktCtr" ) } )
-      registerIs( its, { 100 } );
+   sw.supports( FapRevision::fapRevQumranAxB0() );
+   sw.card( 3, FapRevision::fapRevJerichoB0() ); // or there would be no polls
+   start( FapRevision::fapRevJerichoB0() );
+   registerIs( "Iqm0DeqDeletePktCnt", { 100 } );
+   registerIs( "Iqm1DeqDeletePktCnt", { 100 } ); // in whose slot the next chip has a level
    poll( 3 );
    auto const drops = [] {
       std::map<Catalogue::Drop, U64> counts;
@@ -595,9 +594,9 @@ TEST_F( DebugCounters, areClearedAsWhatTheyAreWhileTheNextCardStarts ) {
       return counts;
    };
    auto const before = drops();
-   EXPECT_EQ( before.at( { "McastDataBuffersDropCtr", 0 } ), 200u );
+   EXPECT_EQ( before.at( { "DeqDeletePktCnt", 0 } ), 400u );
    sw.pull( 0 );
-   sw.status()->fapRevisionIs( 0, FapRevision::fapRevJericho2B0() );
+   sw.status()->fapRevisionIs( 0, FapRevision::fapRevQumranAxB0() );
    request( "clear" );
    poll( 2 );
    EXPECT_EQ( drops(), before );
