@@ -55,9 +55,9 @@ Switch::Switch( U32 slots, U32 fapsPerSlot )
      copInfo_( entity<CoprocessorAssociatedInfo>( "hardware/kora/system/status/coprocessorInfo" ) ),
      cops_( entity<SchanAccel::CoprocessorStatusAttrLog>(
         Vek::String( cellPath ) + "/hardware/schanAccel/lindel/coprocessor/chipaccel" ) ),
-     told_( status_, this,
+     chips_( status_, this,
         { { Status::slotInfoAttr, &Switch::handleTold }, { Status::fapRevisionAttr, &Switch::handleTold } } ),
-     served_( cops_, this, { { SchanAccel::CoprocessorStatusAttrLog::coprocessorAttr, &Switch::handleTold } } ),
+     coprocessors_( cops_, this, { { SchanAccel::CoprocessorStatusAttrLog::coprocessorAttr, &Switch::handleTold } } ),
      timer_( Vek::activityManager().clock(), this, &Switch::handleTimer ) {
    for( Vek::Seconds const time : { 0, 1000 } ) // whatever the last one's clock has come to
       Vek::System::timeIs( time );
@@ -197,21 +197,24 @@ void Switch::coprocessorIs( U32 slot, bool there ) {
    cops_->coprocessorIs( slot, mask );
 }
 
-// An agent goes on with a chip whose slot is told anew, but it must have heard of it.
 bool Switch::isServed( FapId fap ) const {
    for( auto const & [ cop, mask ] : cops_->coprocessor() )
       if( mask.has( fap ) )
-         return !status_->fapRevision( fap ).isFapRevUnknown()
-            && toldSlots_.contains( fapNameToLinecardName( fapName( fap ) ) );
+         return told_.contains( fap );
    return false;
 }
 
+bool Switch::isKnown( FapId fap ) const { return known_.contains( fap ); }
+
+// An agent goes on with a chip that is told anew, but it must have heard of it.
 void Switch::handleTold() {
-   for( auto const & [ name, slot ] : status_->slotInfo() )
-      toldSlots_.insert( name );
-   for( auto const & [ fap, chip ] : chips() )
+   for( auto const & [ fap, chip ] : chips() ) {
+      if( !status_->fapRevision( fap ).isFapRevUnknown()
+         && status_->slotInfoHas( fapNameToLinecardName( fapName( fap ) ) ) )
+         told_.insert( fap );
       if( isServed( fap ) )
          known_.insert( fap );
+   }
 }
 
 void Switch::configuredIs( FapId fap, bool there ) {
@@ -256,7 +259,8 @@ void Switch::pull( U32 slot ) {
    U32 const chips = static_cast<U32>( card.chips_.size() );
    for( U32 number = 0; number != chips; ++number )
       copInfo_->fapInfoDel( card.fap( number ) );
-   std::erase_if( known_, [ this ]( FapId fap ) { return !chip( fap ); } );
+   for( auto * const its : { &told_, &known_ } )
+      std::erase_if( *its, [ this ]( FapId fap ) { return !chip( fap ); } );
    change( [ & ] {
       SlotInfo info = status_->slotInfo( card.slotName() );
       info.slotState = slotStateAbsent_;
@@ -366,7 +370,7 @@ Vek::Ptr<AgentBase::CAgent> const & Switch::start( AgentFactory const & factory,
    VEK_ASSERT( !agent_, "an agent is running" );
    VEK_ASSERT( status_->supportedFapRevMajors(), "no card is there, and none may come; call supports()" );
    started_ = true;
-   toldSlots_.clear();
+   told_.clear();
    known_.clear();
    handleTold();
    for( Traffic * const its : traffic_ )

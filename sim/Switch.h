@@ -97,7 +97,7 @@ class Switch : private SchanAccel::CopPort {
    void supports( FapRevision revision );
    void coprocessorIs( U32 slot, bool there ); // that serves the card's chips; each card comes with one
    bool isServed( FapId fap ) const;           // the agent can read it by command rings, as far as others tell
-   bool isKnown( FapId fap ) const { return known_.contains( fap ); } // it could, at some time since it began
+   bool isKnown( FapId fap ) const;            // it could, at some time since it began
    void configuredIs( FapId fap, bool there ); // how the chip is reached over PCI
    void reset( FapId fap );                    // the chip, in its place: it has forgotten all, and everybody is told
 
@@ -201,7 +201,7 @@ class Switch : private SchanAccel::CopPort {
    Vek::Ptr<Hardware::Kora::CoprocessorAssociatedInfo> const copInfo_;
    Vek::Ptr<SchanAccel::CoprocessorStatusAttrLog> const cops_;
    std::set<Vek::String> hidden_;
-   std::set<Vek::String> toldSlots_; // since the agent began
+   std::set<FapId> told_; // chips, with their slots, since the agent began
    std::set<FapId> known_;
    std::map<U32, Card> cards_;
    std::vector<Traffic *> traffic_;
@@ -217,8 +217,8 @@ class Switch : private SchanAccel::CopPort {
    bool notItsOwn_ = false; // the next write
    Root::Files leftBehind_;
    Vek::Ptr<AgentBase::CAgent> agent_;
-   Vek::Watch<Hardware::Kora::Status const> const told_;
-   Vek::Watch<SchanAccel::CoprocessorStatusAttrLog const> const served_;
+   Vek::Watch<Hardware::Kora::Status const> const chips_;
+   Vek::Watch<SchanAccel::CoprocessorStatusAttrLog const> const coprocessors_;
    Vek::Timer timer_;
 };
 

@@ -18,7 +18,7 @@ struct System {
    static Seconds currentTimeUtc(); // since 1970, with fractions
    static void sleep( Seconds duration );
 
-   // Switches to a clock driven by hand, which only this, sleep() and the loop's runUntil() move; never backwards. 0: it ends.
+   // Switches to a clock driven by hand, which only this, sleep() and runUntil() move; never backwards. 0: it ends.
    static void timeIs( Seconds now );
 
    static U64 cycles();          // time-stamp counter

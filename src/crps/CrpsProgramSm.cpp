@@ -94,7 +94,7 @@ void CrpsProgramSm::reconcileSlice( Vek::String const & slot, CounterEngineStatu
       if( !served || ( reachable && !isAbout( koraCmdletRequiredStatus_->fapInfo( fap ), *status ) ) )
          slice.counterEngineStatusDel( fapName );
       else {
-         status->outOfReachIs( true ); // until it is taken up
+         status->outOfReachIs( !reachable || counterEnginePollStatus_->chipPolls( fap ).isAbsent() );
          if( reachable )
             restartFap_.insert( fap );
       }
@@ -227,10 +227,11 @@ void CrpsProgramSm::doDeleteFapSm( FapId fap ) {
    dropStatusOfAbsentCards();
 }
 
+// Also of a chip that can take commands and that this agent can't take up yet: what it still holds is waited for.
 void CrpsProgramSm::handleReach( FapId fap ) {
-   auto const its = crpsProgramFapSm_.find( fap );
-   if( its != crpsProgramFapSm_.end() )
-      outOfReachIs( its->second->fapName, counterEnginePollStatus_->chipPolls( fap ).isAbsent() );
+   if( koraCmdletRequiredStatus_->fapInfoHas( fap ) )
+      outOfReachIs(
+         koraCmdletRequiredStatus_->fapInfo( fap ).fapName, counterEnginePollStatus_->chipPolls( fap ).isAbsent() );
 }
 
 void CrpsProgramSm::outOfReachIs( Vek::String const & fapName, bool outOfReach ) {

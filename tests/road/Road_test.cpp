@@ -276,6 +276,24 @@ TEST( Absence, costsNoFeatureItsLastPackets ) {
    road.check();
 }
 
+// The next agent can't take up a chip at once. What is switched off meanwhile waits for the last that it has counted.
+TEST( Absence, outlivesAnAgentWithoutLoss ) {
+   Road road( 1 );
+   for( U32 const slot : { 2, 3 } )
+      road.sw.card( slot, Sim::JerichoB0 );
+   road.everything.accessLists.countingIs( true );
+   road.start();
+   road.forward( 10 );
+   road.everything.accessLists.send( 20 );
+   road.sw.configuredIs( road.sw.card( 2 ).fap(), false );
+   road.everything.accessLists.countingIs( FlexCounters::AclIngress_, false );
+   road.sw.stop();
+   road.start();
+   road.sw.run( 2 );
+   road.sw.configuredIs( road.sw.card( 2 ).fap(), true );
+   road.check();
+}
+
 // VLANs and sub-interfaces are counted by the same engines, and no record tells which of them it is about. So while
 // either is on, people see all that a chip counts there, also when nobody can tell it that the other one is off.
 TEST( Absence, showsWhatSharesEnginesUntilTheChipIsTold ) {
