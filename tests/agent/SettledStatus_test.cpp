@@ -3,6 +3,7 @@
 #include "agent/SettledStatus.h"
 
 #include "sim/Switch.h"
+#include "tests/road/Seeds.h"
 
 #include <gtest/gtest.h>
 #include <random>
@@ -191,6 +192,6 @@ TEST_P( AnyOrder, endsAsTold ) {
    }
 }
 
-INSTANTIATE_TEST_SUITE_P( Seeds, AnyOrder, testing::Range( 1u, 4u ) );
+INSTANTIATE_TEST_SUITE_P( Seeds, AnyOrder, seeds( 4 ) );
 
 } // namespace

@@ -4,6 +4,7 @@
 #include "flexcounters/FlexCounters.h"
 #include "tests/flex/FeatureTest.h"
 #include "tests/flex/Published.h"
+#include "tests/road/Seeds.h"
 #include "tunnel/DecapGroupCounterControlSm.h"
 #include "tunnel/GreTunnelIntfCounterControlSm.h"
 #include "tunnel/VtepDecapCounterControlSm.h"
@@ -311,6 +312,6 @@ TEST_P( Lives, ofGreTunnels ) {
    live( *this, kind, GetParam() );
 }
 
-INSTANTIATE_TEST_SUITE_P( Seeds, Lives, testing::Range( 80u, 90u ) );
+INSTANTIATE_TEST_SUITE_P( Seeds, Lives, seeds( 90, 80 ) );
 
 } // namespace
