@@ -324,7 +324,8 @@ Vek::String Queues::changeClasses() {
       queueIs( tc, tc );
    else
       queueIs( tc, qos_->tcToTxQueue( alike ) );
-   handleMaps();
+   if( switch_.agent() ) // at once, also while others are at work on the maps
+      followMaps();
    return Vek::format(
       shares ? "class %u joins or leaves the queue of %u" : "swap classes %u and %u", tc, shares ? alike : tc + 1 );
 }

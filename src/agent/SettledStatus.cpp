@@ -164,8 +164,9 @@ void SettledStatus::handleSlot( Vek::String const & name ) {
 void SettledStatus::handleSlotPorts( Fru::SlotId const & slotId ) {
    if( toldStatus_->firstSystemPhyPortIdHas( slotId ) )
       status->firstSystemPhyPortIdIs( slotId, toldStatus_->firstSystemPhyPortId( slotId ) );
+   U32 const room = SystemPhyPortId::null() - status->firstSystemPhyPortId( slotId ); // there are no more
    if( toldStatus_->numSystemPhyPortIdsHas( slotId ) )
-      status->numSystemPhyPortIdsIs( slotId, toldStatus_->numSystemPhyPortIds( slotId ) );
+      status->numSystemPhyPortIdsIs( slotId, std::min( toldStatus_->numSystemPhyPortIds( slotId ), room ) );
 }
 
 // ---- Chips ----

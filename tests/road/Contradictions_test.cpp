@@ -56,6 +56,22 @@ Contradiction const contradictions[] = {
          info.numCores = 80;
          return told( [ its ]( auto const & v ) { its->fapInfoIs( v ); }, info, right );
       } },
+   { "a port on a chip that no slot has room for",
+      []( auto & sw, auto & ) {
+         auto const its = sw.template entity<KoraTm::TmMapping>( "hardware/kora/tm/mapping" );
+         SystemPhyPortId const port = sw.status()->systemPhyPortId( "Ethernet3/1" );
+         KoraTm::PortTmMap wrong = its->portTmMap( port );
+         wrong.intfId = "Ethernet3/9";
+         wrong.fapId = 1000;
+         its->fapTmMapIs( wrong.fapId, { Sim::Jericho2B0 } );
+         return told( [ =, &sw ]( auto const & v ) { sw.change( [ & ] { its->portTmMapIs( port + 8, v ); } ); },
+            wrong, KoraTm::PortTmMap() );
+      } },
+   { "a slot that begins with the last port",
+      []( auto & sw, auto & ) {
+         return told( [ =, &sw ]( U32 v ) { sw.change( [ & ] { sw.status()->firstSystemPhyPortIdIs( "3", v ); } ); },
+            U32{ SystemPhyPortId::bounds.max - 1 }, 3 * SystemPhyPortId::portsPerSlot );
+      } },
    { "something else among the engines' status",
       []( auto & sw, auto & ) {
          for( char const * const path : { "hardware/kora/crps/KoraCounters", "hardware/kora/crps/KoraFap" } )
@@ -73,7 +89,7 @@ TEST_P( Contradicts, andCostsNobodyElse ) {
       sw.supports( Sim::JerichoB0 );
       Sim::Everything all( sw, 1 );
       Readers readers;
-      Sim::Card const &wrong = sw.card( 2, Sim::Jericho2B0 ), &sound = sw.card( 3, Sim::Jericho2B0 );
+      Sim::Card const &wrong = sw.card( 2, Sim::Jericho2B0 ), &sound = sw.card( 3, Sim::Jericho2B0 ).ports( 2 );
       all.vlans.add( "100" );
       all.vlans.countingIs( true );
       U64 sent = 0;

@@ -14,7 +14,6 @@
 namespace {
 
 using Hardware::Kora::FapId;
-using Hardware::Kora::SlotState;
 
 struct Told : testing::Test {
    template<class T>
@@ -315,6 +314,47 @@ TEST( OneChipToldAnew, countsTheLastPacketsOfAFeature ) {
    road.check();
 }
 
+// Two classes change their queues meanwhile, or while others are at work on the maps.
+TEST( OneChipToldAnew, classesKeepWhatTheyHaveCounted ) {
+   for( bool const ofMaps : { false, true } ) {
+      SCOPED_TRACE( ofMaps );
+      Road road( 1 );
+      FapId const chip = road.sw.card( 3, Sim::Jericho2B0 ).ports( 2 ).fap();
+      road.start();
+      road.sw.run( 10 );
+      road.forward( 3 );
+      auto const revision = road.sw.status()->fapRevision( chip );
+      auto const change = [ & ] {
+         if( !ofMaps )
+            road.sw.status()->fapRevisionDel( chip );
+         road.everything.queues.changeClasses();
+         road.forward( 3 );
+         road.sw.status()->fapRevisionIs( chip, revision );
+      };
+      if( ofMaps )
+         road.sw.change( change );
+      else
+         change();
+      road.check();
+   }
+}
+
+// The first read of its ports is under way then. The next agent knows that it was the first.
+TEST( OneChipToldAnew, itsPortsAreReadOn ) {
+   Road road( 1 );
+   FapId const chip = road.sw.card( 3, Sim::Jericho2B0 ).ports( 2 ).fap();
+   road.start();
+   road.sw.run( 2.02 );
+   auto const revision = road.sw.status()->fapRevision( chip );
+   road.sw.change( [ & ] { road.sw.status()->fapRevisionDel( chip ); } );
+   road.sw.run( 1 );
+   road.sw.stop();
+   road.everything.ports.send( 5 );
+   road.sw.change( [ & ] { road.sw.status()->fapRevisionIs( chip, revision ); } );
+   road.start();
+   road.check();
+}
+
 // The slot of a card is told after all else has been, its state alone or all of it, and the port map doesn't change any more.
 struct SlotToldLast : Vek::Entity {
    using Status = Hardware::Kora::Status;
@@ -331,7 +371,7 @@ struct SlotToldLast : Vek::Entity {
          return;
       now = info;
       if( onlyItsState ) {
-         SlotState const state = former->slotState;
+         auto const state = former->slotState;
          former = info;
          former->slotState = state;
       }
