@@ -66,7 +66,6 @@ struct System {
       entities->entityIs<Uxo::FlexCounter::Ipv4McastCliClearConfig>( "hardware/counter/ipv4Mcast/clear/config" );
       entities->entityIs<Hardware::SflowAccel::Config>( "hardware/sflowAccel/config" );
       entities->entityIs<Sflow::CounterConfig>( "sflow/counterConfig" );
-      entities->entityIs<Hardware::Kora::CoprocessorAssociatedInfo>( "hardware/kora/system/status/coprocessorInfo" );
       entities->entityIs<Vxlan::VxlanHwStatusDir>( "vxlan/hardware/status" );
       entities->entityIs<Vxlan::VxlanHwCounter>( "vxlan/hardware/counter" );
       entities->entityIs<Uxo::VXLAN::UxoVxlanHwHerVtepStatusDir>( "hardware/kora/tunnel/vxlan/herVtepStatus" );
@@ -183,7 +182,10 @@ bool const rows = [] {
    auto const marks = []( System const & its ) {
       return std::tuple( Vek::make<VoqCounters::Status>(), its.classes, its.slices );
    };
-   auto const eventors = []( System const & ) { return std::tuple( Vek::make<IreEventorCounterTable>() ); };
+   auto const eventors = []( System const & ) {
+      return std::tuple(
+         Vek::make<IreEventorCounterTable>(), Vek::make<Hardware::Kora::CoprocessorAssociatedInfo>() );
+   };
    auto const nothing = []( System const & ) { return std::tuple(); };
    row<VlanCounterControlSm>( VlanIngress_, 0, vlans );
    row<VlanTcCounterControlSm>( VlanTcIngress_, 3, classes );

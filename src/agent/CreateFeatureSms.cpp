@@ -59,7 +59,7 @@ void Agent::createFeatureSms() {
    createFeatureSm<IpCounterControlSm>( vlanCounters, bridgingHwEnabled(), knownIntfs );
    createFeatureSm<EgressIpCounterControlSm>( bridgingHwEnabled(), knownIntfs );
    createFeatureSm<MaxQueueSizeCounterControlSm>();
-   createFeatureSm<SflowAccelCounterControlSm>( ireEventorCounterTable() );
+   createFeatureSm<SflowAccelCounterControlSm>( ireEventorCounterTable(), coprocessorAssociatedInfo() );
    createFeatureSm<VlanCounterControlSm>( bridgingHwEnabled(), vlanCounters );
    createFeatureSm<VlanTcCounterControlSm>( vlanCounters, knownIntfs );
    createFeatureSm<SubIntfCounterControlSm>( bridgingHwEnabled(), vlanCounters, knownIntfs );

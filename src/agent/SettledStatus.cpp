@@ -192,6 +192,9 @@ void SettledStatus::settleChip( FapId fap, bool stays ) {
       info = isKnown ? formerInfo : FapInfo();
    }
 
+   Vek::String name = piece( toldStatus_->fapName( fap ), status->fapName( fap ) );
+   if( stays && name.empty() )
+      name = info.fapName;
    FapType type = piece( toldStatus_->fapType( fap ), status->fapType( fap ) );
    U16 cores = piece( toldStatus_->fapNumCores( fap ), status->fapNumCores( fap ) );
    KoraTm::FapTmMap tmMap = piece( toldTmMapping_->fapTmMap( fap ), tmMapping->fapTmMap( fap ) );
@@ -221,7 +224,7 @@ void SettledStatus::settleChip( FapId fap, bool stays ) {
    PIECE( status, fapIdToBaseSystemCoreId,
       piece( toldStatus_->fapIdToBaseSystemCoreId( fap ), status->fapIdToBaseSystemCoreId( fap ) ) )
    PIECE( tmMapping, fapTmMap, tmMap )
-   PIECE( status, fapName, piece( toldStatus_->fapName( fap ), status->fapName( fap ) ) )
+   PIECE( status, fapName, name )
    PIECE( status, fapRevision, revision )
 #undef PIECE
    if( info != FapInfo() )

@@ -1,6 +1,5 @@
 #pragma once
-// Whose ports the maps have placed anew, or may have, since somebody asked last. They are told once both maps are valid:
-// before, these may contradict themselves.
+// Whose ports the maps have placed anew, or may have, since somebody asked last.
 
 #include "kora/Status.h"
 #include "koratm/TmMapping.h"
@@ -24,8 +23,6 @@ class ChangedIntfs {
 
    // None: all that there are. Others tell of the maps as a whole, or of cards and chips.
    std::optional<Intfs> take() {
-      if( !status_->portMapValid() || !tmMapping_->tmMapValid() )
-         return Intfs();
       Intfs all = std::exchange( added_, {} );
       auto const slots = slots_.take();
       auto const faps = faps_.take();

@@ -51,9 +51,8 @@ CrpsProgramSm::CrpsProgramSm( Vek::Ptr<KoraCmdletRequiredStatus const> const & k
      bypassHardware_( bypassHardware ),
      flushEntityLogConfig_( flushEntityLogConfig ),
      crpsProgramHelperFactory_( crpsProgramHelperFactory ),
-     koraStatus_( koraStatus, this,
-        { { Hardware::Kora::Status::slotInfoAttr, &CrpsProgramSm::dropStatusOfAbsentCards },
-           { Hardware::Kora::Status::fapRevisionAttr, &CrpsProgramSm::handleFapRevision } } ),
+     koraStatus_(
+        koraStatus, this, { { Hardware::Kora::Status::slotInfoAttr, &CrpsProgramSm::dropStatusOfAbsentCards } } ),
      counterEnginePollStatus_( counterEnginePollStatus, this,
         { { Hardware::Kora::CounterEnginePollStatus::chipPollsAttr, &CrpsProgramSm::handleReach } } ),
      koraCmdletRequiredStatus_( koraCmdletRequiredStatus, this,
@@ -150,14 +149,6 @@ void CrpsProgramSm::dropStatusOfAbsentCards() {
    }
 }
 
-// The chip was taken for another one: all that was made for it is made anew.
-void CrpsProgramSm::handleFapRevision( FapId fap ) {
-   if( !fifoDmaConfig_->fifoDmaFapConfigHas( fap ) || koraStatus_->fapRevision( fap ).isFapRevUnknown() )
-      return;
-   fifoDmaConfig_->fifoDmaFapConfigDel( fap );
-   handleFapInfo( fap );
-}
-
 void CrpsProgramSm::handleFapInfo( FapId fap ) {
    VEK_TRACE( trace, 7, "CrpsProgramSm::handleFapInfo fapId: ", fap );
    if( !koraCmdletRequiredStatus_->fapInfoHas( fap ) ) {
@@ -168,9 +159,6 @@ void CrpsProgramSm::handleFapInfo( FapId fap ) {
       return;
    }
    FapRevision const revision = koraCmdletRequiredStatus_->fapInfo( fap ).fapRevision;
-   auto const its = crpsProgramFapSm_.find( fap );
-   if( its != crpsProgramFapSm_.end() && its->second->fapRev != revision )
-      fifoDmaConfig_->fifoDmaFapConfigDel( fap );
    if( fifoDmaConfig_->fifoDmaFapConfigHas( fap ) )
       VEK_TRACE( trace, 5, "handleFapInfo FifoDmaFapConfig already created for: ", fap );
    else if( isSupported( revision ) ) {

@@ -40,7 +40,6 @@ class CrpsProgramSm : public Vek::Entity {
    void handleInitialized();
    void reconcileSlice( Vek::String const & slot, Hardware::Kora::CounterEngineStatusDir & slice );
    void dropStatusOfAbsentCards();
-   void handleFapRevision( FapId fap );
    void handleFapInfo( FapId fap );
    void handleFifoDmaStatus( FapId fap );
    void doCreateFapSm( FapId fap );

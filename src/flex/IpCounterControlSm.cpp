@@ -59,7 +59,7 @@ void IpCounterControlSm::updatePort(
          " counterHwAddr: ", counterHwAddr, " coreId: ", core );
       return;
    }
-   IntfId const & intfId = portIntfs_[ { fap, counted->object } ];
+   IntfId const & intfId = koraStatus->portMapToIntfId( { fap, counted->object } );
    if( !EthIntfId::isEthIntfId( intfId ) ) {
       VEK_TRACE( trace, 3, "Skip non-front panel interface: ", intfId, " counterHwAddr: ", counterHwAddr,
          " coreId: ", core, " fapPortId: ", counted->object );

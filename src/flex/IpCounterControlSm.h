@@ -2,7 +2,6 @@
 // Counts the IP and MPLS packets that come in, by port or by the VLAN they are routed on, and publishes them by
 // interface in "counter/ip" and "counter/mplsInterfaceIngress". By VLAN, they go into the common VLAN counters, too.
 
-#include "base/PortIntfs.h"
 #include "feature/PublishedIntfsSm.h"
 #include "flex/VlanCommonCountersHelper.h"
 #include "flexcounters/FlexCounters.h"
@@ -46,7 +45,6 @@ class IpCounterControlSm : public PublishedIntfsSm {
    IpFlexCounters ipFlexCounters_{ Catalogue::ipIn };
    IpFlexCounters l3IpFlexCounters_{ Catalogue::ipRoutedIn };
    CounterPublisher<Nelto::IntfId> mplsInterfaceIngressCounters_{ Catalogue::mplsIn };
-   PortIntfs const portIntfs_{ commonSmInfo()->koraStatus() };
 };
 
 } // namespace KoraCounters

@@ -16,7 +16,7 @@ IntfDiscardCountersSm::IntfDiscardCountersSm( Vek::Ptr<AllEthPhyIntfStatusDir co
    Vek::Ptr<CounterEngineAccessor const> const & counterAccessor )
    : intfDiscardCounters_( intfDiscardCounters ),
      counterAccessor_( counterAccessor ),
-     waiting_( *counterAccessor, [ this ]( IntfId const & intfId ) { handleIntf( intfId ); } ),
+     waiting_( counterAccessor->koraStatus(), [ this ]( IntfId const & intfId ) { handleIntf( intfId ); } ),
      intfStatusDir_(
         intfStatusDir, this, { { AllEthPhyIntfStatusDir::intfStatusAttr, &IntfDiscardCountersSm::handleIntf } } ) {
    VEK_TRACE( trace, 0, "IntfDiscardCountersSm::handleInitialized" );

@@ -23,7 +23,7 @@ IntfQueueCountersSm::IntfQueueCountersSm( Vek::Ptr<AllEthPhyIntfStatusDir const>
      counterAccessor_( counterAccessor ),
      intfConfigDir_( intfConfigDir ),
      globalIntfConfig_( globalIntfConfig ),
-     waiting_( *counterAccessor, [ this ]( IntfId const & intfId ) { handleIntf( intfId ); } ),
+     waiting_( counterAccessor->koraStatus(), [ this ]( IntfId const & intfId ) { handleIntf( intfId ); } ),
      intfStatusDir_(
         intfStatusDir, this, { { AllEthPhyIntfStatusDir::intfStatusAttr, &IntfQueueCountersSm::handleIntf } } ),
      counterEnginePollStatus_(

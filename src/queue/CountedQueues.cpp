@@ -47,22 +47,19 @@ U64 droppedPackets( IntfQueueStats const & queues ) {
    return packets;
 }
 
-WaitingIntfs::WaitingIntfs( CounterEngineAccessor const & counters, std::function<void( IntfId const & )> handler )
+WaitingIntfs::WaitingIntfs( Vek::Ptr<Status const> const & status, std::function<void( IntfId const & )> handler )
    : handler_( std::move( handler ) ),
-     koraStatus_( counters.koraStatus(), this,
-        { { Hardware::Kora::Status::portMapVersionNumberAttr, &WaitingIntfs::handleMaps } } ),
-     tmMapping_(
-        counters.tmMapping(), this, { { KoraTm::TmMapping::tmMapVersionNumberAttr, &WaitingIntfs::handleMaps } } ) {}
+     status_( status, this, { { Status::portMapValidAttr, &WaitingIntfs::handlePortMapValid } } ) {}
 
 bool WaitingIntfs::wait( IntfId const & intfId ) {
-   bool const waits = !mapsAreValid();
+   bool const waits = !status_->portMapValid();
    if( waits )
       intfs_.insert( intfId );
    return waits;
 }
 
-void WaitingIntfs::handleMaps() {
-   if( mapsAreValid() )
+void WaitingIntfs::handlePortMapValid() {
+   if( status_->portMapValid() )
       for( IntfId const & intfId : std::exchange( intfs_, {} ) )
          handler_( intfId );
 }

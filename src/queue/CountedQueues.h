@@ -16,22 +16,21 @@ IntfQueueStats countedOnTheWayOut( CounterEngineAccessor const & counters, Nelto
 
 U64 droppedPackets( IntfQueueStats const & queues );
 
-// Interfaces whose counts can't be told now: others are at work on the maps by which their queues are found. Once the maps
-// are valid, each is handled.
+// Interfaces whose counts can't be told yet, since nobody has mapped ports and queues. Once that is done, each is handled.
 class WaitingIntfs {
  public:
-   WaitingIntfs( CounterEngineAccessor const & counters, std::function<void( Nelto::IntfId const & )> handler );
+   using Status = Hardware::Kora::Status;
+
+   WaitingIntfs( Vek::Ptr<Status const> const & status, std::function<void( Nelto::IntfId const & )> handler );
 
    bool wait( Nelto::IntfId const & intfId ); // false: its counts can be told
 
  private:
-   void handleMaps();
-   bool mapsAreValid() const { return koraStatus_->portMapValid() && tmMapping_->tmMapValid(); }
+   void handlePortMapValid();
 
    std::function<void( Nelto::IntfId const & )> const handler_;
    std::set<Nelto::IntfId> intfs_;
-   Vek::Watch<Hardware::Kora::Status const> const koraStatus_;
-   Vek::Watch<KoraTm::TmMapping const> const tmMapping_;
+   Vek::Watch<Status const> const status_;
 };
 
 // Of the chip that the interface is on: which of its counters count queues on the way out. Unknown: it is on none yet.

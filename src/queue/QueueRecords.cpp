@@ -83,12 +83,11 @@ void QueueRecords::handleIngressEntry( Record const & record ) {
    U32 const voq = address >> 1;
    if( voq < firstPortVoq )
       return;
-   if( voqs_.empty() ) {
+   if( !tmMapping_->voqMaps() ) {
       VEK_TRACE( trace, 0, "handleIngressCrpsEntry", " Skipping because tmMap not valid" );
       return;
    }
-   static KoraTm::VoqMap const none;
-   KoraTm::VoqMap const & its = voq < voqs_.size() ? voqs_[ voq ] : none;
+   KoraTm::VoqMap const & its = tmMapping_->voqMap( voq );
    if( !its.valid || its.tc >= CrpsCounters::trafficClasses() ) {
       VEK_TRACE( trace, 0, "handleIngressCrpsEntry", " Skipping because voqMap not valid for intfId ", its.intfId,
          " tc ", its.tc );
@@ -123,8 +122,8 @@ void QueueRecords::handleEgressCrpsEntry( Record const & record ) {
       egressQueue, *egressMem_.at( record.fap ), egressLsbCountersPerCore_, record.address, record );
    auto const type = CrpsCounters::egressEntryFinder( record.address, major );
    if( type == CrpsCounters::queues_ || type == CrpsCounters::moreQueues_ )
-      add( portIntfs_[ { record.fap, index.fapPort() } ], queueOf( index.tc(), index.destinationClass() ),
-         index.admissionResult(), record, true, 0 );
+      add( koraStatus_->portMapToIntfId( { record.fap, index.fapPort() } ),
+         queueOf( index.tc(), index.destinationClass() ), index.admissionResult(), record, true, 0 );
 }
 
 void QueueRecords::handleEgressTmCrpsEntry( Record const & record ) {
@@ -151,18 +150,6 @@ void QueueRecords::handleEgressTmCrpsEntry( Record const & record ) {
 }
 
 void QueueRecords::handlePortMap() {
-   auto const handleVoq = [ this ]( VoqId voq, KoraTm::VoqMap const & its ) {
-      voqs_.resize( std::max<std::size_t>( voqs_.size(), voq + 1u ) );
-      voqs_[ voq ] = its;
-   };
-   if( auto const changed = changedVoqs_.take() )
-      for( VoqId const voq : *changed )
-         handleVoq( voq, tmMapping_->voqMap( voq ) );
-   else {
-      voqs_.clear();
-      for( auto const & [ voq, its ] : tmMapping_->voqMap() )
-         handleVoq( voq, its );
-   }
    place_ = {};
    if( auto const changed = changedPorts_.take() )
       for( SystemPhyPortId const port : *changed )

@@ -6,11 +6,11 @@
 //    an interface follow one another, and handed over with the next interface's, or by done().
 //  - A record that names no queue we know costs itself and a trace. An address beyond the last raises RangeException.
 
-#include "base/PortIntfs.h"
 #include "flitlogger/Flitlogger.h"
 #include "queue/IntfDiscardCountersAccessor.h"
 #include "queue/LagQueueCounters.h"
 #include "queue/QueuePlaces.h"
+#include "vek/ChangedKeys.h"
 
 namespace KoraCounters {
 
@@ -83,12 +83,8 @@ class QueueRecords {
    QueueMem ingressMem_;
    QueueMem egressMem_;
 
-   // The maps as last valid: chips go on counting while others are at work on them.
-   std::vector<KoraTm::VoqMap> voqs_;
    std::unordered_map<Hardware::Kora::SystemPhyPortId, KoraTm::PortTmMap> ports_;    // with queue pairs
    std::unordered_multimap<FapCoreAndQpair, KoraTm::PortTmMap const *> portOfQPair_; // in there
-   PortIntfs const portIntfs_{ koraStatus_ };
-   Vek::ChangedKeys<Hardware::Kora::VoqId> changedVoqs_{ tmMapping_, KoraTm::TmMapping::voqMapAttr };
    Vek::ChangedKeys<Hardware::Kora::SystemPhyPortId> changedPorts_{ tmMapping_, KoraTm::TmMapping::portTmMapAttr };
 
    Place place_;

@@ -124,7 +124,7 @@ void EgressEcnCounterControlSm::updateCounters(
          "  CoreId: ", core );
       return;
    }
-   IntfId const & intfId = portIntfs_[ { fap, data->second.fapPortId( counterHwAddr ) } ];
+   IntfId const & intfId = koraStatus_->portMapToIntfId( { fap, data->second.fapPortId( counterHwAddr ) } );
    TxQueueId const txQueueId = trafficClassMapping_->tcToTxQueue( data->second.tc( counterHwAddr ) );
    Qos::EcnCounterKey const key{ intfId, txQueueId };
    bool const isEth = Nelto::EthIntfId::isEthIntfId( intfId );

@@ -3,7 +3,6 @@
 // "counter/ecn". The QoS agent chooses which queues are counted, slice by slice. Until it says that one isn't, its counter
 // stays: that agent begins anew now and then, and tells its queues one by one. Who it never tells again goes with the port.
 
-#include "base/PortIntfs.h"
 #include "feature/FlexCounterControlSm.h"
 #include "features/Qos.h"
 #include "flexcounters/FlexCounters.h"
@@ -81,7 +80,6 @@ class EgressEcnCounterControlSm : public FlexCounterControlSm {
    std::map<Hardware::Kora::FapRevMajor, FapRevEcnCounterData> fapRevEcnCounterData_;
    std::map<Vek::String, EgressEcnCounterControlSliceSm> slices_; // by id
    Vek::Watch<Vek::Dir const> const qosSliceHwStatusDir_;
-   PortIntfs const portIntfs_{ commonSmInfo()->koraStatus() };
    Vek::Watch<Interface::EthIntfStatusDir const> const ethIntfStatusDir_;
    Vek::Watch<Hardware::Kora::Status const> const koraStatus_;
 };

@@ -45,7 +45,8 @@ std::vector<Keldo::Mount> SflowAccelCounterControlSm::mounts() {
 SflowAccelCounterControlSm::SflowAccelCounterControlSm(
    Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
    Vek::Ptr<FlexCounterCommonSmInfo> const & common,
-   Vek::Ptr<IreEventorCounterTable const> const & ireEventorCounterTable )
+   Vek::Ptr<IreEventorCounterTable const> const & ireEventorCounterTable,
+   Vek::Ptr<CoprocessorAssociatedInfo const> const & chips )
    : FlexCounterControlSm( status, common, trace ),
      sflowAccelConfig_( entity<Config const>( "hardware/sflowAccel/config" ) ),
      sflowCounterConfig_( entity<Sflow::CounterConfig const>( "sflow/counterConfig" ), this,
@@ -60,8 +61,7 @@ SflowAccelCounterControlSm::SflowAccelCounterControlSm(
            { Status::portMapVersionNumberAttr, &SflowAccelCounterControlSm::handlePortMapVersion } } ),
      allocations_( entity<Vek::Dir const>( "hardware/kora/crps/KoraCounters" ), [ this ] { handleAllocation(); } ),
      cards_( entity<Uxo::Counters::Status const>( "hardware/kora/counter/debug/status" ) ),
-     chips_( entity<CoprocessorAssociatedInfo const>( "hardware/kora/system/status/coprocessorInfo" ), this,
-        { { CoprocessorAssociatedInfo::fapInfoAttr, &SflowAccelCounterControlSm::handleChips } } ) {
+     chips_( chips, this, { { CoprocessorAssociatedInfo::fapInfoAttr, &SflowAccelCounterControlSm::handleChips } } ) {
    VEK_ASSERT( sflowAccelConfig_ && sflowCounterConfig_ && sflowAccelPPMapping_ && koraStatus_ && chips_ );
    datagrams_.writerIs( datagramsPath, 0 );
    handleInitialized( features );
@@ -149,8 +149,7 @@ void SflowAccelCounterControlSm::handleIntf( IntfId const & intfId ) {
 }
 
 std::optional<bool> SflowAccelCounterControlSm::hasEngines( FapId fap ) const {
-   auto const chip =
-      allocations_.chip( chips_->fapInfoHas( fap ) ? chips_->fapInfo( fap ).fapName : koraStatus_->fapName( fap ) );
+   auto const chip = allocations_.chip( koraStatus_->fapName( fap ) );
    if( !chip )
       return std::nullopt;
    for( auto const & [ source, allocation ] : chip->sourceAllocationInfo() )

@@ -22,7 +22,8 @@ class SflowAccelCounterControlSm : public FlexCounterControlSm {
 
    SflowAccelCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
       Vek::Ptr<FlexCounterCommonSmInfo> const & common,
-      Vek::Ptr<IreEventorCounterTable const> const & ireEventorCounterTable );
+      Vek::Ptr<IreEventorCounterTable const> const & ireEventorCounterTable,
+      Vek::Ptr<Hardware::Kora::CoprocessorAssociatedInfo const> const & chips );
 
    // `packets` is the counter's total.
    void updateCounters(

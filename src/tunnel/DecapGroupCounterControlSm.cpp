@@ -1,7 +1,6 @@
 #include "tunnel/DecapGroupCounterControlSm.h"
 
 #include "flexcounters/FlexCounters.h"
-#include "tunnel/KnownFapType.h"
 
 namespace KoraCounters {
 
@@ -57,7 +56,7 @@ void DecapGroupCounterControlSm::updateCounters(
       VEK_TRACE( trace, 2, "updateCounters ignoring CRPS entry DecapGroup feature not initialized" );
       return;
    }
-   U8 const ptrType = fapGeneratesInLifIndexCounterPtrs( knownFapType( *commonSmInfo()->koraStatus(), fap ) ) ? 1 : 2;
+   U8 const ptrType = fapGeneratesInLifIndexCounterPtrs( commonSmInfo()->koraStatus()->fapType( fap ) ) ? 1 : 2;
    auto const & its = hints( fap, counterHwAddr );
    if( auto const decapIp = counterKeyMap_.object( { counterHwAddr, ptrType }, its.object ) )
       counterKeyMap_.count( decapGroupCounters_, *decapIp, PacketsAndOctets{ packets, octets }, its.counts );

@@ -1,7 +1,6 @@
 #include "tunnel/VtepDecapCounterControlSm.h"
 
 #include "flexcounters/FlexCounters.h"
-#include "tunnel/KnownFapType.h"
 #include "vek/Env.h"
 
 namespace KoraCounters {
@@ -57,7 +56,7 @@ void VtepDecapCounterControlSm::updateCounters(
       return;
    }
    VEK_ASSERT( feature == VtepDecap_ );
-   VtepDecapCounterAddr const addr{ counterHwAddr, knownFapType( *commonSmInfo()->koraStatus(), fap ) };
+   VtepDecapCounterAddr const addr{ counterHwAddr, commonSmInfo()->koraStatus()->fapType( fap ) };
    auto const & its = hints( fap, counterHwAddr );
    auto const vtep = counterKeyMap_.object( { addr.vtepId(), addr.counterPtrType() }, its.object );
    if( !vtep ) {

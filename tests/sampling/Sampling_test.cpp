@@ -444,8 +444,7 @@ struct Accelerator : FeatureTest {
    }
 
    void beginAnew( U64 genId ) const { // the chip, or another one in its place
-      entities->entityIs<Hardware::Kora::CoprocessorAssociatedInfo>( "hardware/kora/system/status/coprocessorInfo" )
-         ->fapInfoIs( { "Fap3/0", 1, FapRevision::fapRevJericho2B0(), 2, genId } );
+      chips->fapInfoIs( { "Fap3/0", 1, FapRevision::fapRevJericho2B0(), 2, genId } );
    }
 
    std::array<U64, 9> shown() const {
@@ -455,6 +454,8 @@ struct Accelerator : FeatureTest {
       return its ? its->counter : std::array<U64, 9>();
    }
 
+   Vek::Ptr<Hardware::Kora::CoprocessorAssociatedInfo> const chips =
+      Vek::make<Hardware::Kora::CoprocessorAssociatedInfo>();
    Vek::Ptr<Hardware::SflowAccel::Config> const config =
       entities->entityIs<Hardware::SflowAccel::Config>( "hardware/sflowAccel/config" );
    Vek::Ptr<Sflow::CounterConfig> const clears = entities->entityIs<Sflow::CounterConfig>( "sflow/counterConfig" );
@@ -465,7 +466,7 @@ struct Accelerator : FeatureTest {
 
 TEST_F( Accelerator, countsWhatRunningTotalsRiseBy ) {
    eventors->ireEventorCounterIs( { { 1 }, 100 } );
-   SflowAccelCounterControlSm sm( status, common, eventors );
+   SflowAccelCounterControlSm sm( status, common, eventors, chips );
    auto const count = [ & ]( U32 address, U64 total ) { sm.updateCounters( SflowAccel_, 1, 0, address, total, 0 ); };
    U64 const wrap = 1ull
       << Hardware::Kora::CrpsCounters::crpsCountersFactory( Hardware::Kora::majorJericho2_ )->narrowEntryBitLength();
@@ -500,7 +501,7 @@ TEST_F( Accelerator, countsEachDatagramOnce ) {
       U64 total, shown;
    } const cases[] = { { 1, 100, 100 }, { 1, 130, 130 }, { 2, 20, 150 }, { 3, 500, 650 } };
    for( auto const & c : cases ) {
-      SflowAccelCounterControlSm const sm( status, common, eventors );
+      SflowAccelCounterControlSm const sm( status, common, eventors, chips );
       cards->fapInfoIs( { 1, c.card } );
       for( U64 const total : { U64( 0 ), c.total } ) // the chip has just come
          eventors->ireEventorCounterIs( { { 1 }, total } );
@@ -510,7 +511,7 @@ TEST_F( Accelerator, countsEachDatagramOnce ) {
 }
 
 TEST_F( Accelerator, keepsTheTotalsOfAChipWithoutAName ) {
-   SflowAccelCounterControlSm sm( status, common, eventors );
+   SflowAccelCounterControlSm sm( status, common, eventors, chips );
    for( U64 const total : { 100, 130 } ) {
       sm.updateCounters( SflowAccel_, 1, 0, 7, total, 0 );
       for( U64 const datagrams : { U64( 0 ), total } )
@@ -527,7 +528,7 @@ TEST_F( Accelerator, keepsTheTotalsOfAChipWithoutAName ) {
 
 // Its total may come from a chip that counts in another width, or from a damaged file.
 TEST_F( Accelerator, isNotMisledByATotalThatNoCounterHolds ) {
-   SflowAccelCounterControlSm sm( status, common, eventors );
+   SflowAccelCounterControlSm sm( status, common, eventors, chips );
    table<Hardware::SflowAccel::SflowAccelCounterTable>( "flexCounters/counterTable/SflowAccel" )
       ->entryIs( { { 7, 0, 1 }, 1ull << 60, 1, "Ethernet3/1" } );
    sm.updateCounters( SflowAccel_, 1, 0, 7, 20, 0 );
@@ -540,7 +541,7 @@ TEST_F( Accelerator, goesOnWithAChipThatWasNotSwitchedOff ) {
    auto const chip = Vek::make<CounterEngineStatusDir>();
    entities->entityIs<Vek::Dir>( "hardware/kora/crps/KoraCounters" )->entityIs( "Linecard3", chip );
    auto const running = chip->counterEngineStatusIs( "Fap3/0" );
-   SflowAccelCounterControlSm sm( status, common, eventors );
+   SflowAccelCounterControlSm sm( status, common, eventors, chips );
    for( bool const isOutOfReach : { true, false } ) {
       sm.updateCounters( SflowAccel_, 1, 0, 7, 100, 0 );
       for( auto const & [ key, allocation ] : status->sourceAllocationInfo() ) {
@@ -557,7 +558,7 @@ TEST_F( Accelerator, goesOnWithAChipThatWasNotSwitchedOff ) {
 
 TEST_F( Accelerator, countsAChipWhoseNameIsToldAfterItBegan ) {
    koraStatus->fapNameDel( 1 );
-   SflowAccelCounterControlSm sm( status, common, eventors );
+   SflowAccelCounterControlSm sm( status, common, eventors, chips );
    koraStatus->fapNameIs( 1, "Fap3/0" );
    sm.updateCounters( SflowAccel_, 1, 0, 7, 100, 0 );
    EXPECT_EQ( shown()[ 0 ], 100 );
@@ -568,7 +569,7 @@ TEST_F( Accelerator, countsOnACardThatIsReadyLast ) {
    Hardware::Kora::SlotInfo slot;
    slot.firstFapId = 1;
    koraStatus->slotInfoIs( "Linecard3", slot );
-   SflowAccelCounterControlSm sm( status, common, eventors );
+   SflowAccelCounterControlSm sm( status, common, eventors, chips );
    slot.slotState = Hardware::Kora::slotStateInitialized_;
    koraStatus->slotInfoIs( "Linecard3", slot );
    sm.updateCounters( SflowAccel_, 1, 0, 7, 100, 0 );
@@ -593,14 +594,14 @@ TEST( IreEventorCounters, countWhatTheirWriterDoes ) {
 
 TEST_F( Accelerator, isNotMisledByAChipThatBeginsAnew ) {
    auto const count = [ & ]( U64 total ) {
-      SflowAccelCounterControlSm( status, common, eventors ).updateCounters( SflowAccel_, 1, 0, 7, total, 0 );
+      SflowAccelCounterControlSm( status, common, eventors, chips ).updateCounters( SflowAccel_, 1, 0, 7, total, 0 );
    };
    count( 100 );
    count( 130 );
    beginAnew( 2 ); // while there is no agent
    count( 20 );
    EXPECT_EQ( shown()[ 0 ], 150 );
-   SflowAccelCounterControlSm sm( status, common, eventors );
+   SflowAccelCounterControlSm sm( status, common, eventors, chips );
    beginAnew( 3 );
    sm.updateCounters( SflowAccel_, 1, 0, 7, 10, 0 );
    EXPECT_EQ( shown()[ 0 ], 160 );
@@ -608,7 +609,7 @@ TEST_F( Accelerator, isNotMisledByAChipThatBeginsAnew ) {
 
 TEST_F( Accelerator, isNotMisledByAGenerationThatIsToldLate ) {
    beginAnew( 0 );
-   SflowAccelCounterControlSm sm( status, common, eventors );
+   SflowAccelCounterControlSm sm( status, common, eventors, chips );
    sm.updateCounters( SflowAccel_, 1, 0, 7, 100, 0 );
    beginAnew( 1 );
    sm.updateCounters( SflowAccel_, 1, 0, 7, 130, 0 );
@@ -616,7 +617,7 @@ TEST_F( Accelerator, isNotMisledByAGenerationThatIsToldLate ) {
 }
 
 TEST_F( Accelerator, isNotMisledByAChipThatBeginsAnewWhileOthersAreAtWorkOnTheMaps ) {
-   SflowAccelCounterControlSm sm( status, common, eventors );
+   SflowAccelCounterControlSm sm( status, common, eventors, chips );
    sm.updateCounters( SflowAccel_, 1, 0, 7, 100, 0 );
    koraStatus->portMapValidIs( false );
    beginAnew( 2 );
@@ -630,10 +631,11 @@ TEST_F( Accelerator, isNotMisledByAChipThatBeginsAnewWhileOthersAreAtWorkOnTheMa
 // The agent dies right after the engines have been taken from the feature. They begin at 0 when it gets them back.
 TEST_F( Accelerator, isNotMisledByAnAgentThatDiesWhenItIsSwitchedOff ) {
    status->featuresValidIs( true );
-   Vek::make<SflowAccelCounterControlSm>( status, common, eventors )->updateCounters( SflowAccel_, 1, 0, 7, 100, 0 );
+   Vek::make<SflowAccelCounterControlSm>( status, common, eventors, chips )
+      ->updateCounters( SflowAccel_, 1, 0, 7, 100, 0 );
    for( auto const & [ key, allocation ] : status->sourceAllocationInfo() )
       status->sourceAllocationInfoDel( key );
-   SflowAccelCounterControlSm sm( status, common, eventors );
+   SflowAccelCounterControlSm sm( status, common, eventors, chips );
    countedIs( { SflowAccel_ } );
    sm.updateCounters( SflowAccel_, 1, 0, 7, 20, 0 );
    EXPECT_EQ( shown()[ 0 ], 20 );
