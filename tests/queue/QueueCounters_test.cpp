@@ -1,5 +1,6 @@
 #include "queue/QueueCountersControlSm.h"
 
+#include "agent/SettledStatus.h"
 #include "flexcounters/FlexCounters.h"
 #include "queue/QueueCountersTables.h"
 #include "sim/Switch.h"
@@ -24,7 +25,9 @@ struct QueueCounters : testing::Test {
       sw.card( 1, Sim::JerichoB0, 2 );
       Hardware::Kora::SystemLimits::instance()->totalVoqsIs( sw.status()->totalVoqs() );
       common->entityManagerIs( sw.state() );
-      common->koraStatusIs( sw.status() );
+      settled = make<SettledStatus>( sw.status(), sw.entity<KoraTm::TmMapping>( "hardware/kora/tm/mapping" ),
+         sw.entity<SettledStatus::Chips>( "hardware/kora/system/status/coprocessorInfo" ) );
+      common->koraStatusIs( settled->status );
       common->clearCountersRequestIs( requests );
       for( U32 tc = 0; tc != 8; ++tc ) {
          tcMapping->tcToTxQueueIs( tc, tc );
@@ -46,8 +49,8 @@ struct QueueCounters : testing::Test {
 
    void start() {
       sm = nullptr;
-      sm = make<QueueCountersControlSm>( engines, common, sw.entity<KoraTm::TmMapping>( "hardware/kora/tm/mapping" ),
-         tcMapping, lagConfig, lags, handled, discards, queues );
+      sm = make<QueueCountersControlSm>(
+         engines, common, settled->tmMapping, tcMapping, lagConfig, lags, handled, discards, queues );
    }
 
    void lagsIs( bool there ) {
@@ -81,6 +84,7 @@ struct QueueCounters : testing::Test {
    U32 const voqDrops = 2 * ( 224 + 4 ) + 1; // of its class 4, behind the VOQs of the local ports
    IntfId const lag = "Port-Channel1";
    Vek::Ptr<ClearCountersRequest> const requests = make<ClearCountersRequest>();
+   Vek::Ptr<SettledStatus> settled;
    Vek::Ptr<FlexCounterCommonSmInfo> const common = make<FlexCounterCommonSmInfo>();
    Vek::Ptr<Hardware::Kora::CounterEngineStatus> const engines = make<Hardware::Kora::CounterEngineStatus>();
    Vek::Ptr<TrafficClassMapping> const tcMapping = make<TrafficClassMapping>();

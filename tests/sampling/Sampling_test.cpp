@@ -1,5 +1,6 @@
 // What another process reads of multicast routes, sampled flows, congestion marks and the sampling accelerator.
 
+#include "agent/SettledStatus.h"
 #include "flexcounters/FlexCounters.h"
 #include "sampling/EgressEcnCounterControlSm.h"
 #include "sampling/Ipv4McastCounterControlSm.h"
@@ -260,6 +261,10 @@ TEST_F( Ecn, countsTheQueuesThatQosAsksFor ) {
 TEST_F( Ecn, countsForWhoeverHasThePortAndItsClassAtTheMoment ) {
    slice->ecnIntfCounterHwStatusIs( "Ethernet3/2", intf );
    intf->counterEnabledIs( 6, true );
+   auto const tmMapping = Vek::make<KoraTm::TmMapping>();
+   tmMapping->tmMapValidIs( true );
+   SettledStatus const settled( koraStatus, tmMapping, Vek::make<SettledStatus::Chips>() );
+   common->koraStatusIs( settled.status );
    auto const sm = make();
    auto const count = [ & ] { sm->updateCounters( EgressEcn_, 1, 0, 0x305, 10, 1000 ); };
    count();
