@@ -65,15 +65,17 @@ void ShmemManager::doSnapshotValue( Vek::String const & snapshot, std::vector<U3
    if( !size_ )
       return;
    auto then = snapshots_.lookup( keyOf( snapshot ) );
-   if( !then ) {
+   bool const isNew = !then;
+   if( isNew ) {
       then = { .name = keyOf( snapshot ), .first = counts_.size(), .size = size_ };
       if( !counts_.resize( then->first + size_ ) )
          return;
-      snapshots_.is( *then );
    }
    for( U32 const index : indexes )
       if( index < size_ )
          counts_.is( then->first + index, counts_[ index ] );
+   if( isNew ) // last: nobody subtracts from it what isn't there yet, whoever dies before
+      snapshots_.is( *then );
 }
 
 } // namespace Uxo::Counters
