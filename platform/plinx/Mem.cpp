@@ -236,15 +236,15 @@ class Waiting {
       if( isFull.exchange( false ) )
          Vek::log( full, root() );
       if( isAnyWaiting.exchange( false ) ) {
-         std::vector<std::byte *> places;
+         std::vector<std::pair<std::byte *, Memory *>> places;
          {
             Lock const lock;
-            for( auto const & [ begin, its ] : mapped )
+            for( auto & [ begin, its ] : mapped )
                if( std::ranges::find( its.isWaiting, true ) != its.isWaiting.end() )
-                  places.push_back( begin );
+                  places.emplace_back( begin, &its );
          }
-         for( std::byte * const begin : places )
-            if( !hasRoom( begin, mapped.at( begin ) ) )
+         for( auto const & [ begin, its ] : places )
+            if( !hasRoom( begin, *its ) )
                isAnyWaiting = true;
       }
       soon();
