@@ -71,7 +71,6 @@ class KeyMapFollower : public KeyMap<Table> {
       started_ = true;
       for( Object const & object : counted )
          handleToldAnew( object );
-      isTelling();
       readAll();
       timer_.timeMinIs( 0 );
    }
@@ -85,6 +84,7 @@ class KeyMapFollower : public KeyMap<Table> {
       moved_.clear();
       unnamed_.clear();
       late_.clear();
+      untold_.clear();
    }
 
    // Who told of it has begun anew, and may tell of it once more within a minute.
@@ -111,7 +111,7 @@ class KeyMapFollower : public KeyMap<Table> {
    }
 
    void handleListed( Object const & object, TableBirth & list, U64 birth ) { // for a list in another agent's table
-      if( !isListed_( object ) && list.isTelling( birth ) )
+      if( list.isTelling( birth ) && !isListed_( object ) )
          handleToldAnew( object );
       else
          handleListed( object );
@@ -128,8 +128,10 @@ class KeyMapFollower : public KeyMap<Table> {
    bool begins( Object const & object ) {
       if( !started_ )
          return false;
-      if( auto const & last = this->last(); countedOf( last.object ) == object )
-         keyIs( last.key, &object ); // nobody may have told of that key yet, and it may go before
+      if( auto const & last = this->last(); countedOf( last.object ) == object && keyIs( last.key, &object ) ) {
+         untold_.insert( last.key );
+         timer_.timeMinIs( std::min( timer_.timeMin(), Vek::System::currentTime() + 1 ) );
+      }
       auto const its = names_.find( object );
       return its != names_.end() && !its->second.left;
    }
@@ -178,6 +180,7 @@ class KeyMapFollower : public KeyMap<Table> {
       handleTold( key );
       if( !started_ )
          return;
+      untold_.erase( key );
       read( key );
       timer_.timeMinIs( 0 );
    }
@@ -189,16 +192,17 @@ class KeyMapFollower : public KeyMap<Table> {
       handleKey( key, entry );
    }
 
-   void keyIs( Key const & key, Object const * object ) { // stands for that now; null: for none
+   bool keyIs(
+      Key const & key, Object const * object ) { // stands for that now; null: for none. False: it did already
       auto const its = keys_.find( key );
       if( its == keys_.end() ? !object : object && its->second == *object )
-         return;
+         return false;
       if( its != keys_.end() ) {
          Object const former = its->second;
          keys_.erase( its );
-         if( object )
-            moved_.insert_or_assign( former, key );
          auto const name = names_.find( former );
+         if( object && !name->second.left )
+            moved_.insert_or_assign( former, key );
          if( --name->second.keys == 0 ) {
             if( !name->second.left )
                unnamed_.insert( former );
@@ -214,6 +218,7 @@ class KeyMapFollower : public KeyMap<Table> {
          if( !stale_ )
             late_.erase( *object ); // it is there like any other
       }
+      return true;
    }
 
    bool isTelling() { return table_ && birth_.isTelling( table_->entry().birth() ); }
@@ -236,6 +241,11 @@ class KeyMapFollower : public KeyMap<Table> {
    void handleTimer() {
       if( !started_ )
          return;
+      std::erase_if( untold_, [ this ]( Key const & key ) {
+         bool const isThere = mayHold( table_->entry(), key );
+         isWhole_ = isWhole_ && isThere; // others may be untold, too, that stand for the same object by now
+         return !isThere;
+      } );
       if( !isWhole_ && !readAll() ) { // who has lost its keys may have others in the damaged part
          timer_.timeMinIs( Vek::System::currentTime() + 1 );
          return;
@@ -246,7 +256,7 @@ class KeyMapFollower : public KeyMap<Table> {
             unnamed_.insert( its.first );
          return hasGone;
       } );
-      bool const isLate = !unnamed_.empty() && isTelling();
+      bool const isLate = isTelling();
       for( Object const & object : std::exchange( unnamed_, {} ) )
          if( names_.contains( object ) || moved_.contains( object ) || late_.contains( object )
             || isListed_( object ) )
@@ -255,6 +265,8 @@ class KeyMapFollower : public KeyMap<Table> {
             handleToldAnew( object );
          else
             gone_( object );
+      if( !untold_.empty() )
+         timer_.timeMinIs( Vek::System::currentTime() + 1 );
    }
 
    void handleLateTimer() {
@@ -264,9 +276,10 @@ class KeyMapFollower : public KeyMap<Table> {
          lateTimer_.timeMinIs( Vek::System::currentTime() + 1 );
          return;
       }
+      Gone const stale = std::exchange( stale_, {} ); // later on, keys count again
       for( Object const & object : std::exchange( late_, {} ) )
-         if( !isListed_( object ) && ( stale_ || ( !names_.contains( object ) && !moved_.contains( object ) ) ) )
-            ( stale_ ? stale_ : gone_ )( object );
+         if( !isListed_( object ) && ( stale || ( !names_.contains( object ) && !moved_.contains( object ) ) ) )
+            ( stale ? stale : gone_ )( object );
    }
 
    TableBirth birth_;
@@ -280,6 +293,7 @@ class KeyMapFollower : public KeyMap<Table> {
    std::unordered_map<Object, Key> moved_;  // which of its keys moved on last, and it has got none since
    std::unordered_set<Object> unnamed_;     // since the last look
    std::unordered_set<Object> late_;        // whether they are there is told in the end
+   std::unordered_set<Key> untold_; // counted before anybody told of them: nobody may tell when they go, either
    Vek::Watch<Table const> const watch_{ table_, this, { { Table::entryAttr, &KeyMapFollower::handleChange } } };
    Vek::Timer timer_{ Vek::activityManager().clock(), this, &KeyMapFollower::handleTimer };
    Vek::Timer lateTimer_{ Vek::activityManager().clock(), this, &KeyMapFollower::handleLateTimer };

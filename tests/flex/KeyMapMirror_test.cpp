@@ -188,6 +188,9 @@ TEST_F( KeyMapMirrors, knowObjectsByAllTheirKeys ) {
       is( given, "Tunnel1" );
       hear();
       EXPECT_FALSE( follower.begins( "Tunnel1" ) );
+      for( U32 const chip : { 0, 1, 2 } )
+         del( chip );
+      hear();
    }
 }
 
@@ -221,6 +224,65 @@ TEST_F( KeyMapMirrors, loseNothingToATableThatBeginsAfresh ) {
    others.del( { 1, 0 } );
    hear();
    EXPECT_EQ( gone, Gone{ "Tunnel1" } );
+}
+
+// Another process writes the map, so it is heard of by looks, and what comes and goes in between may not be.
+struct KeyMapsOfOthers : FeatureTest {
+   KeyMapsOfOthers() { others.writerIs( path, 1 ); }
+
+   void is( U32 address, char const * intf ) { others.is( { { address, 0 }, intf } ); }
+
+   void del( U32 address ) { others.del( { address, 0 } ); }
+
+   Vek::String const path = "gre/greTunnelIntfCounterHwKeyMapEntry";
+   Plinx::Map<CounterHwKey, Table::Entry> others;
+   std::set<Nelto::IntfId> listed;
+   Gone gone;
+   KeyMapFollower<Table> follower{ entities, "gre",
+      [ this ]( Nelto::IntfId const & intfId ) { gone.insert( intfId ); },
+      [ this ]( Nelto::IntfId const & intfId ) { return listed.contains( intfId ); } };
+};
+
+TEST_F( KeyMapsOfOthers, loseAnObjectWhoseKeyWentUnheard ) {
+   follower.start();
+   hear();
+   is( 1, "Tunnel1" );
+   EXPECT_TRUE( follower.object( { 1, 0 } ) && follower.begins( "Tunnel1" ) );
+   hear( 0 );
+   del( 1 );
+   is( 2, "Tunnel2" ); // in its place
+   hear( 2 );
+   EXPECT_EQ( gone, Gone{ "Tunnel1" } );
+}
+
+TEST_F( KeyMapsOfOthers, forgetWhoHasLeftTheListWhenItsKeyIsGivenToAnother ) {
+   listed = { "Tunnel1" };
+   is( 1, "Tunnel1" );
+   follower.start();
+   hear();
+   listed.clear();
+   follower.handleListed( "Tunnel1" );
+   is( 1, "Tunnel2" );
+   hear();
+   del( 1 );
+   hear();
+   EXPECT_EQ( gone, ( Gone{ "Tunnel1", "Tunnel2" } ) ); // once each
+}
+
+// The list decides over what an earlier agent has counted, and over nothing else.
+TEST_F( KeyMapsOfOthers, keepWhatNoListNamesWhenTheyBeginAfresh ) {
+   follower.start( { "Tunnel3" }, [ this ]( Nelto::IntfId const & intfId ) { gone.insert( intfId ); } );
+   is( 1, "Tunnel1" );
+   is( 3, "Tunnel3" );
+   hear( telling );
+   EXPECT_EQ( gone, Gone{ "Tunnel3" } );
+   std::filesystem::remove( Plinx::tablePath( Mem::root(), path ) );
+   others.writerIs( path, 1 );
+   hear( 5 );
+   is( 1, "Tunnel1" );
+   is( 3, "Tunnel3" );
+   hear( telling );
+   EXPECT_EQ( gone, Gone{ "Tunnel3" } );
 }
 
 } // namespace
