@@ -165,7 +165,8 @@ bool CrpsStatusAggregationSm::isReady( CounterEngineStatusDir const & sliceDir )
          continue; // it goes on as it is for who knows how long
       FapType const fapType = koraStatus_->fapType( koraStatus_->fapIdForFapName( fapName ) );
       for( auto const & [ source, version ] : counterEngineHwConfig_->version() )
-         if( source.fapType == fapType && version != status->version( source ) ) {
+         if( ( fapType ? source.fapType == fapType : status->versionHas( source ) ) // what it is may be told late
+            && version != status->version( source ) ) {
             VEK_TRACE( trace, 9, "Version mismatch on ", fapName, " for source ", source, " HwConfig version is ",
                version, " FAP version is ", status->version( source ) );
             ready = false;

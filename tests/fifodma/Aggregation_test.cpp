@@ -187,6 +187,19 @@ TEST_F( Aggregation, chipsOfASlotThatNobodyTellsOfAreWaitedFor ) {
    EXPECT_EQ( version( 1 ), 2 );
 }
 
+TEST_F( Aggregation, whatAChipWithoutANameStillCountsIsWaitedFor ) {
+   start();
+   apply( 3, 0 );
+   apply( 3, 1 );
+   EXPECT_EQ( version(), 1 );
+   sw.status()->fapNameDel( sw.card( 3 ).fap( 1 ) );
+   drop( vlans );
+   apply( 3, 0 );
+   EXPECT_EQ( version( 5 ), 1 );
+   apply( 3, 1 );
+   EXPECT_EQ( version(), 2 );
+}
+
 TEST_F( Aggregation, theOnlySlotMayBeToldOfLate ) {
    SlotInfo const slot = sw.status()->slotInfo( "Linecard3" );
    sw.status()->slotInfoDelAll();
