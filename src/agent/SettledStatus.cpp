@@ -253,13 +253,18 @@ void SettledStatus::handleMapVersion() {
       map->settle();
    tmMapping->tmMapValidIs( true );
    status->portMapValidIs( true );
-   status->portMapVersionNumberIs( toldStatus_->portMapVersionNumber() );
+   U32 const number = toldStatus_->portMapVersionNumber();
+   if( std::exchange( cardsAreUntold_, false ) && status->portMapVersionNumber() == number )
+      tellPortsAgain(); // only queues have changed
+   status->portMapVersionNumberIs( number );
    tmMapping->tmMapVersionNumberIs( toldTmMapping_->tmMapVersionNumber() );
 }
 
 void SettledStatus::tellPortsAgain() {
-   if( mapsChange_ )
-      return; // they will be told
+   if( mapsChange_ ) {
+      cardsAreUntold_ = true;
+      return;
+   }
    U32 const number = status->portMapVersionNumber();
    status->portMapVersionNumberIs( number - 1 ); // others tell none that it would be taken for
    status->portMapVersionNumberIs( number );

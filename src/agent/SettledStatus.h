@@ -52,6 +52,7 @@ class SettledStatus : public Vek::Entity {
    bool mapsAreTold() const { return toldStatus_->portMapValid() && toldTmMapping_->tmMapValid(); }
 
    bool mapsChange_ = true;                 // others are at work on them
+   bool cardsAreUntold_ = false;            // that came or went meanwhile
    std::vector<std::unique_ptr<Map>> maps_; // whose ports and queues they are
    Vek::Watch<Status const> const toldStatus_;
    Vek::Watch<TmMapping const> const toldTmMapping_;

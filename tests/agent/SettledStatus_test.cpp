@@ -194,4 +194,79 @@ TEST_P( AnyOrder, endsAsTold ) {
 
 INSTANTIATE_TEST_SUITE_P( Seeds, AnyOrder, seeds( 4 ) );
 
+// A card that is told while only queues change: nobody raises the ports' number for it.
+TEST_F( Door, tellsPortsOfACardThatComesWhileQueuesChange ) {
+   sw.card( 3, Sim::Jericho2B0 ).ports( 2 );
+   open();
+   tm->tmMapValidIs( false );
+   SlotInfo slot = status->slotInfo( "Linecard3" );
+   slot.cardGenIdTime += 1;
+   status->slotInfoIs( "Linecard3", slot );
+   tm->tmMapValidIs( true );
+   tm->tmMapVersionNumberInc( 1 );
+   EXPECT_GE( watch->numbers, 1u );
+   expectAllAsTold();
+}
+
+// Others change the maps in any order, and the door's rules are followed word by word beside it.
+struct AnyChange : AnyOrder {
+   using Map = std::map<Vek::String, Vek::String>;
+
+   void expectAsModelled( char const * step ) {
+      auto const now = maps( *status, *tm );
+      for( std::size_t i = 0; i != now.size(); ++i )
+         if( !changing )
+            model[ i ] = now[ i ];
+         else
+            for( auto const & [ key, value ] : now[ i ] )
+               model[ i ].try_emplace( key, value );
+      EXPECT_EQ( maps( *its->status, *its->tmMapping ), model ) << step;
+   }
+
+   std::vector<Map> model;
+   bool changing = false;
+};
+
+TEST_P( AnyChange, followsTheRules ) {
+   sw.card( 3, Sim::Jericho2B0 ).ports( 4 );
+   sw.card( 1, Sim::JerichoB0 ).ports( 4 );
+   open();
+   model = maps( *status, *tm );
+   auto const name = [ & ] { return Nelto::IntfId( Vek::format( "Ethernet3/%u", 1 + below( 6 ) ) ); };
+   auto const port = [ & ] { return SystemPhyPortId( 3 * 512 + below( 6 ) ); };
+   auto const place = [ & ] { return PortMap{ FapId( 6 + below( 2 ) ), below( 5 ) }; };
+   auto const numbered = [ & ] {
+      if( status->portMapValid() && tm->tmMapValid() )
+         changing = false;
+   };
+   std::vector<std::pair<char const *, std::function<void()>>> const steps{
+      { "invalid ports", [ & ] { status->portMapValidIs( false ); changing = true; } },
+      { "invalid queues", [ & ] { tm->tmMapValidIs( false ); changing = true; } },
+      { "valid ports", [ & ] { status->portMapValidIs( true ); } },
+      { "valid queues", [ & ] { tm->tmMapValidIs( true ); } },
+      { "ports' number", [ & ] { status->portMapVersionNumberInc( 1 ); numbered(); } },
+      { "queues' number", [ & ] { tm->tmMapVersionNumberInc( 1 ); numbered(); } },
+      { "intfId", [ & ] { status->intfIdIs( port(), name() ); } },
+      { "no intfId", [ & ] { status->intfIdDel( port() ); } },
+      { "no intfIds", [ & ] { status->intfIdDelAll(); } },
+      { "systemPhyPortId", [ & ] { status->systemPhyPortIdIs( name(), port() ); } },
+      { "no systemPhyPortId", [ & ] { status->systemPhyPortIdDel( name() ); } },
+      { "portMapToIntfId", [ & ] { status->portMapToIntfIdIs( place(), name() ); } },
+      { "no portMapToIntfId", [ & ] { status->portMapToIntfIdDel( place() ); } },
+      { "no portMapToIntfIds", [ & ] { status->portMapToIntfIdDelAll(); } },
+      { "voqMap", [ & ] { tm->voqMapIs( 96 + below( 9 ), { name(), static_cast<U8>( below( 8 ) ), true } ); } },
+      { "no voqMap", [ & ] { tm->voqMapDel( 96 + below( 9 ) ); } },
+      { "no portTmMaps", [ & ] { tm->portTmMapDelAll(); } },
+      { "portTmMap", [ & ] { KoraTm::PortTmMap its; its.intfId = name(); tm->portTmMapIs( port(), its ); } },
+   };
+   for( U32 step = 0; step != 1000 && !HasFailure(); ++step ) {
+      auto const & [ what, run ] = steps[ below( steps.size() ) ];
+      run();
+      expectAsModelled( what );
+      EXPECT_TRUE( its->status->portMapValid() && its->tmMapping->tmMapValid() );
+   }
+}
+
+INSTANTIATE_TEST_SUITE_P( Seeds, AnyChange, testing::Range( 1u, 4u ) );
+
 } // namespace
