@@ -82,28 +82,27 @@ TEST_F( Abuse, halfWrittenRecordsAreWaitedForOnceAndTogether ) {
 }
 
 TEST_F( Abuse, whoWaitsForADeadWriterSeesWhatTheNextOneHasRepaired ) {
+   write( 10, 7 );
+   damage( []( View const & table ) { // it died while it made the index anew
+      table->links |= 3;
+      for( U32 chain = 0; chain != table.capacity(); ++chain )
+         table.chain( chain ) = 0;
+   } );
+   // The reader asks for the time before and after it searches, and then all the while it waits. That is when the next
+   // writer comes: one in a thread of its own would be late on a busy machine.
+   static Abuse * its;
+   static U32 asked;
+   its = this;
+   asked = 0;
+   auto const hundredths = std::exchange( Plinx::hundredths, [] {
+      if( ++asked == 3 )
+         its->write( 0, 0 );
+      return Vek::System::hundredths();
+   } );
+   Reader reader( Mem::root(), path );
    std::optional<Record> read;
-   while( !read ) { // a busy machine may be too late with the next one
-      write( 10, 7 );
-      damage( []( View const & table ) { // it died while it made the index anew
-         table->links |= 3;
-         for( U32 chain = 0; chain != table.capacity(); ++chain )
-            table.chain( chain ) = 0;
-      } );
-      Reader reader( Mem::root(), path );
-      std::atomic<bool> isRepaired = false;
-      std::jthread const next( [ & ] {
-         usleep( 1000 );
-         write( 0, 0 );
-         isRepaired = true;
-      } );
-      try {
-         read = reader.lookup( 3 );
-         ASSERT_TRUE( read );
-      } catch( Ilvon::Exception const & ) {
-         ASSERT_FALSE( isRepaired );
-      }
-   }
+   EXPECT_NO_THROW( read = reader.lookup( 3 ) );
+   Plinx::hundredths = hundredths;
    EXPECT_EQ( valueOf( read ), 7 );
 }
 
