@@ -80,7 +80,12 @@ LogHandle::~LogHandle() { std::erase( logs().handles, this ); }
 
 std::vector<LogHandle const *> const & LogHandle::all() { return logs().handles; }
 
-void LogHandle::sinkIs( Sink sink ) { logs().sink = std::move( sink ); }
+void LogHandle::sinkIs( Sink sink ) {
+   logs().sink = std::move( sink );
+   // It has seen no message yet, and the clock may have begun anew.
+   for( LogHandle const * const handle : logs().handles )
+      handle->windows_.clear();
+}
 
 void LogHandle::log( std::initializer_list<FormatArgument> arguments ) const {
    if( window > 0 ) {

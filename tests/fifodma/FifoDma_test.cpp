@@ -24,7 +24,6 @@ constexpr U32 active = 1u << 0, error = 1u << 1, aborted = 1u << 2, overflow = 1
 
 struct FifoDma : testing::Test {
    FifoDma() {
-      Vek::System::timeIs( Vek::System::currentTime() + 30000 ); // log messages are rare
       Vek::LogHandle::sinkIs(
          [ this ]( Vek::String const &, Vek::LogSeverity, Vek::String const & text ) { logged.push_back( text ); } );
    }
