@@ -19,7 +19,7 @@ class KeyMapModel : public FeatureTest {
    void change() {
       U32 const key = random_() % 6;
       IntfId const intfId = "Tunnel" + std::to_string( random_() % 12 );
-      switch( random_() % 8 ) {
+      switch( random_() % 10 ) {
       case 0:
       case 1:
       case 2:
@@ -32,9 +32,11 @@ class KeyMapModel : public FeatureTest {
          map_.del( { key, 0 } );
          break;
       case 5:
+      case 6:
+      case 7:
          count( key );
          break;
-      case 6:
+      case 8:
          listed_.insert( intfId );
          left_.erase( intfId );
          follower_.handleListed( intfId );
@@ -55,8 +57,10 @@ class KeyMapModel : public FeatureTest {
       for( auto const & [ key, intfId ] : keys_ )
          hear( key, intfId );
       std::erase_if( heard_, [ this ]( auto const & its ) { return !keys_.contains( its.first ); } );
+      for( auto & [ intfId, keys ] : movedOn_ )
+         std::erase_if( keys, [ this ]( U32 key ) { return !keys_.contains( key ); } );
       for( IntfId const & intfId : counted_ )
-         EXPECT_TRUE( listed_.contains( intfId ) || isNamed( intfId ) || mayComeBack( intfId ) ) << intfId;
+         EXPECT_TRUE( listed_.contains( intfId ) || isNamed( intfId ) || !movedOn_[ intfId ].empty() ) << intfId;
       for( auto const & [ key, intfId ] : keys_ ) {
          count( key );
          EXPECT_NE( counted_.contains( intfId ), left_.contains( intfId ) ) << intfId;
@@ -95,14 +99,10 @@ class KeyMapModel : public FeatureTest {
       return std::ranges::any_of( keys_, [ & ]( auto const & its ) { return its.second == intfId; } );
    }
 
-   bool mayComeBack( IntfId const & intfId ) {
-      return std::ranges::any_of( movedOn_[ intfId ], [ this ]( U32 key ) { return keys_.contains( key ); } );
-   }
-
    std::mt19937 random_;
    Plinx::Map<CounterHwKey, Table::Entry> map_;
    std::map<U32, IntfId> keys_, heard_;
-   std::map<IntfId, std::set<U32>> movedOn_; // keys that stood for it once
+   std::map<IntfId, std::set<U32>> movedOn_; // keys that stood for it once, and are still there
    std::set<IntfId> listed_, left_, counted_;
    IntfId leaving_;
    KeyMapFollower<Table> follower_{ entities, "gre", [ this ]( IntfId const & intfId ) { handleGone( intfId ); },
@@ -111,7 +111,7 @@ class KeyMapModel : public FeatureTest {
 
 TEST_F( KeyMapModel, holds ) {
    start();
-   for( int round = 0; round != 3000 && !HasFailure(); ++round ) {
+   for( int round = 0; round != 10000 && !HasFailure(); ++round ) {
       SCOPED_TRACE( round );
       for( U32 changes = static_cast<U32>( round * 7 % 12 ); changes; --changes )
          change();
