@@ -14,7 +14,7 @@ using Nelto::IntfId;
 
 class KeyMapModel : public FeatureTest {
  protected:
-   KeyMapModel() { map_.writerIs( "gre/greTunnelIntfCounterHwKeyMapEntry", 1 ); }
+   KeyMapModel() { map_.writerIs( path_, 1 ); }
 
    void change() {
       U32 const key = random_() % 6;
@@ -53,7 +53,7 @@ class KeyMapModel : public FeatureTest {
    }
 
    void look() { // and everything has been heard of
-      Vek::activityManager().runUntil( Vek::System::currentTime() + 1.1 );
+      hear( 1.1 );
       for( auto const & [ key, intfId ] : keys_ )
          hear( key, intfId );
       std::erase_if( heard_, [ this ]( auto const & its ) { return !keys_.contains( its.first ); } );
@@ -67,9 +67,26 @@ class KeyMapModel : public FeatureTest {
       }
    }
 
+   void beginAfresh() { // its writer finds it damaged or gone, and tells all once more
+      look();
+      std::filesystem::remove( Plinx::tablePath( Mem::root(), path_ ) );
+      map_.writerIs( path_, 1 );
+      hear( 1 + random_() % 30 );
+      for( auto const & [ key, intfId ] : keys_ )
+         map_.is( { { key, 0 }, intfId } );
+      heard_.clear();
+      movedOn_.clear();
+      hear( 61 );
+      look();
+   }
+
+   bool isEmpty() const { return keys_.empty(); }
+
    void start() { follower_.start(); }
 
  private:
+   static void hear( Vek::Seconds time ) { Vek::activityManager().runUntil( Vek::System::currentTime() + time ); }
+
    void hear( U32 key, IntfId const & intfId ) {
       IntfId const former = std::exchange( heard_[ key ], intfId );
       if( former == intfId )
@@ -99,6 +116,7 @@ class KeyMapModel : public FeatureTest {
       return std::ranges::any_of( keys_, [ & ]( auto const & its ) { return its.second == intfId; } );
    }
 
+   Vek::String const path_ = "gre/greTunnelIntfCounterHwKeyMapEntry";
    std::mt19937 random_;
    Plinx::Map<CounterHwKey, Table::Entry> map_;
    std::map<U32, IntfId> keys_, heard_;
@@ -111,11 +129,13 @@ class KeyMapModel : public FeatureTest {
 
 TEST_F( KeyMapModel, holds ) {
    start();
-   for( int round = 0; round != 10000 && !HasFailure(); ++round ) {
+   for( int round = 0; round != 5000 && !HasFailure(); ++round ) {
       SCOPED_TRACE( round );
       for( U32 changes = static_cast<U32>( round * 7 % 12 ); changes; --changes )
          change();
       look();
+      if( round % 50 == 49 && !isEmpty() )
+         beginAfresh();
    }
 }
 
