@@ -23,43 +23,6 @@ using EgressKey = Plinx::Lag::EgressQueueKey;
 
 // ---- Entries ----
 
-template<class Key, class Entry>
-bool LagQueueCounters::Totals<Key, Entry>::add( Key const & key ) {
-   bool const known = current.lookup( key ).has_value();
-   if( !known || !snapshot.lookup( key ) )
-      snapshot.is( { key } );
-   if( !known )
-      current.is( { key } );
-   return !known;
-}
-
-template<class Key, class Entry>
-void LagQueueCounters::Totals<Key, Entry>::del( Key const & key ) {
-   current.del( key );
-   snapshot.del( key );
-}
-
-template<class Key, class Entry>
-bool LagQueueCounters::Totals<Key, Entry>::clear( Key const & key ) {
-   auto const total = current.lookup( key );
-   if( total )
-      snapshot.is( *total );
-   return total.has_value();
-}
-
-template<class Key, class Entry>
-bool LagQueueCounters::Totals<Key, Entry>::count( Key const & key, IntfQueueRateStat const & counts ) {
-   Entry * const entry = current.entry( key );
-   if( !entry )
-      return false;
-   entry->pktEnq += counts.pkts;
-   entry->byteEnq += counts.bytes;
-   entry->pktDrop += counts.pktsDropped;
-   entry->byteDrop += counts.bytesDropped;
-   current.commit( entry );
-   return true;
-}
-
 template<class F>
 void LagQueueCounters::forEachIngressKey( IntfId const & lagIntfId, F const & f ) const {
    for( U32 tc = 0; tc != CrpsCounters::trafficClasses(); ++tc )
@@ -83,10 +46,8 @@ LagQueueCounters::LagQueueCounters( Vek::Ptr<QueueCountersTables> const & tables
      lagConfig_( lagConfig ),
      lags_( lags ),
      chassisSupportsEgqTm_( chassisSupportsEgqTm ),
-     ingress_{ tables->ingressLagVoqCountersCurrentTable()->ingressVoqCountersEntry(),
-        tables->ingressLagVoqCountersSnapshotTable()->ingressVoqCountersEntry() },
-     egress_{ tables->egressLagQueueCountersCurrentTable()->egressQueueCountersEntry(),
-        tables->egressLagQueueCountersSnapshotTable()->egressQueueCountersEntry() } {
+     ingress_( ingressLagQueues( *tables ) ),
+     egress_( egressLagQueues( *tables ) ) {
    std::set<IntfId> known;
    for( auto const & [ lagIntfId, config ] : lags_->intfConfig() )
       known.insert( lagIntfId );
@@ -148,21 +109,23 @@ void LagQueueCounters::updateCounters( IntfId const & phyIntfId, IntfQueueStats 
    std::function<bool( TrafficClass )> const & isAmbiguousTc ) {
    IntfId const & lagIntfId = lagConfig_->phyIntf( phyIntfId ).lagIntfId;
    for( U32 queue = 0; queue != queues.size(); ++queue ) {
-      if( queues[ queue ] == IntfQueueRateStat() )
+      IntfQueueRateStat const & its = queues[ queue ];
+      if( its == IntfQueueRateStat() )
          continue;
+      QueueBlock const counts{ its.pkts, its.bytes, its.pktsDropped, its.bytesDropped };
       U32 const tc = queue % CrpsCounters::trafficClasses();
       auto const destClass = static_cast<DestinationClass>( queue / CrpsCounters::trafficClasses() );
       VEK_TRACE( trace, 2, egress ? "updateLagEgressQueueCounters" : "updateLagIngressVoqCounters",
          " phyIntfId: ", phyIntfId, " lagIntfId: ", lagIntfId, " tc: ", tc, " DestinationClass: ", U32{ destClass },
-         " counts: ", queues[ queue ] );
+         " counts: ", its );
       if( !egress ) {
-         if( !ingress_.count( { lagIntfId, static_cast<U8>( tc ) }, queues[ queue ] ) )
+         if( !ingress_.count( { lagIntfId, static_cast<U8>( tc ) }, counts ) )
             FLIT( defaultFlitloggerHandle, "Cannot find ingress VOQ counter for LAG ", lagIntfId,
                "  with phyIntfId: ", phyIntfId, " and TC: ", tc );
          continue;
       }
       U8 const bitmap = tcBitmap( tc, isAmbiguousTc( tc ) );
-      if( !egress_.count( { lagIntfId, bitmap, destClass }, queues[ queue ] ) )
+      if( !egress_.count( { lagIntfId, bitmap, destClass }, counts ) )
          FLIT( defaultFlitloggerHandle, "Cannot find egress queue counter for LAG ", lagIntfId,
             "  with phyIntfId: ", phyIntfId, ", tcBitmap: 0x", Vek::format( "%x", bitmap ),
             ", and destinationClass: ", U32{ destClass } );

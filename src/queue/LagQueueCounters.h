@@ -5,8 +5,8 @@
 
 #include "features/Ports.h"
 #include "interface/Interfaces.h"
-#include "koracounters/QueueCounters.h"
 #include "queue/IntfQueueCountersAccessor.h"
+#include "queue/LagQueueTable.h"
 
 namespace KoraCounters {
 
@@ -28,19 +28,6 @@ class LagQueueCounters {
       std::function<bool( TrafficClass )> const & isAmbiguousTc );
 
  private:
-   // Totals and those at the last clear, with the same keys. A new one comes to the snapshots first, and goes from the
-   // totals first, so that a key without a total is none.
-   template<class Key, class Entry>
-   struct Totals {
-      Plinx::Map<Key, Entry> & current;
-      Plinx::Map<Key, Entry> & snapshot;
-
-      bool add( Key const & key ); // false: it was there
-      void del( Key const & key );
-      bool clear( Key const & key );                                   // false: there is no such key
-      bool count( Key const & key, IntfQueueRateStat const & counts ); // the same
-   };
-
    template<class F>
    void forEachIngressKey( Nelto::IntfId const & lagIntfId, F const & f ) const;
    template<class F>
@@ -50,8 +37,8 @@ class LagQueueCounters {
    Vek::Ptr<Lag::Config const> const lagConfig_;
    Vek::Ptr<Interface::EthLagIntfConfigDir const> const lags_;
    bool const chassisSupportsEgqTm_;
-   Totals<Plinx::Lag::IngressVoqKey, Plinx::Lag::IngressVoqCountersEntry> ingress_;
-   Totals<Plinx::Lag::EgressQueueKey, Plinx::Lag::EgressQueueCountersEntry> egress_;
+   IngressLagQueues const ingress_;
+   EgressLagQueues const egress_;
 };
 
 } // namespace KoraCounters

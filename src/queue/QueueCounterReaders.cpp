@@ -5,6 +5,7 @@
 #include "flitlogger/Flitlogger.h"
 #include "kora/Presence.h"
 #include "queue/CounterEngineAccessor.h"
+#include "queue/LagQueueTable.h"
 #include "queue/QueueIndex.h"
 #include "vek/Env.h"
 
@@ -32,47 +33,6 @@ void add( Counter & counter, Slots & slots, U32 first, QueueBlock const & counts
 template<class Slots>
 QueueBlock blockAt( Slots const & slots, U32 first ) {
    return { slots[ first ], slots[ first + 1 ], slots[ first + 2 ], slots[ first + 3 ] };
-}
-
-// ---- Port-channels: their tables hold the counts themselves ----
-
-template<class Key, class Entry>
-struct LagCounts {
-   Plinx::Map<Key, Entry> & current;
-   Plinx::Map<Key, Entry> & snapshot;
-
-   // The snapshot is read first: if there is a clear in between, we don't subtract more than we have.
-   QueueBlock read( Key const & key, bool sinceClear ) const {
-      auto const start = sinceClear ? snapshot.lookup( key ) : std::optional( Entry() );
-      auto const its = current.lookup( key );
-      if( !start || !its )
-         return {};
-      return { its->pktEnq - start->pktEnq, its->byteEnq - start->byteEnq, its->pktDrop - start->pktDrop,
-         its->byteDrop - start->byteDrop };
-   }
-
-   bool countsAre( Key const & key, QueueBlock const & counts, bool sinceClear ) const {
-      auto const start = snapshot.lookup( key );
-      if( !start )
-         return false;
-      Entry const base = sinceClear ? *start : Entry();
-      current.is( { key, base.pktEnq + counts[ 0 ], base.byteEnq + counts[ 1 ], base.pktDrop + counts[ 2 ],
-         base.byteDrop + counts[ 3 ] } );
-      return true;
-   }
-};
-
-template<class Key, class Entry>
-LagCounts( Plinx::Map<Key, Entry> &, Plinx::Map<Key, Entry> & ) -> LagCounts<Key, Entry>;
-
-auto ingressLag( QueueCountersTables const & tables ) {
-   return LagCounts{ tables.ingressLagVoqCountersCurrentTable()->ingressVoqCountersEntry(),
-      tables.ingressLagVoqCountersSnapshotTable()->ingressVoqCountersEntry() };
-}
-
-auto egressLag( QueueCountersTables const & tables ) {
-   return LagCounts{ tables.egressLagQueueCountersCurrentTable()->egressQueueCountersEntry(),
-      tables.egressLagQueueCountersSnapshotTable()->egressQueueCountersEntry() };
 }
 
 void traceMissing( char const * writer, auto const & key ) {
@@ -114,7 +74,7 @@ void CounterEngineAccessor::forEachVoq( IngressCounterKey const & key, bool sinc
       VEK_ASSERT( allCores );
       for( U32 tc = first; tc != ( allQueues ? trafficClasses : first + 1 ); ++tc )
          use( tc - first,
-            ingressLag( *queueCountersTables_ ).read( { key.intfId, static_cast<U8>( tc ) }, sinceClear ) );
+            ingressLagQueues( *queueCountersTables_ ).read( { key.intfId, static_cast<U8>( tc ) }, sinceClear ) );
       return;
    }
    for( U32 core = 0; core != koraStatus_->maxNumCoresPerFap(); ++core ) {
@@ -172,7 +132,7 @@ void CounterEngineAccessor::writeIngress(
    bool const allQueues = key.voqOffset == VoqOffset::all();
    U32 const first = allQueues ? 0 : key.voqOffset.value();
    if( isNonSubIntfPortChannelIntfId( key.intfId ) ) {
-      if( !ingressLag( *queueCountersTables_ )
+      if( !ingressLagQueues( *queueCountersTables_ )
               .countsAre( { key.intfId, static_cast<U8>( first ) }, counts, sinceClear ) )
          traceMissing( "ingressLagCounterIs", key );
       return;
@@ -338,7 +298,7 @@ EgressLagCounter CounterEngineAccessor::readEgressLag( EgressCounterKey const & 
    FLIT( defaultFlitloggerHandle, "getEgressLagCounter", " intfId ", key.intfId, " subtractSnapshot ", sinceClear );
    EgressLagCounter counter;
    forEachLagQueue( key, [ & ]( Plinx::Lag::EgressQueueKey const & queue, U32 slot ) {
-      add( counter, counter.qCounter, slot, egressLag( *queueCountersTables_ ).read( queue, sinceClear ) );
+      add( counter, counter.qCounter, slot, egressLagQueues( *queueCountersTables_ ).read( queue, sinceClear ) );
    } );
    return counter;
 }
@@ -347,7 +307,7 @@ void CounterEngineAccessor::writeEgressLag(
    EgressCounterKey const & key, EgressLagCounter const & value, bool sinceClear ) {
    VEK_ASSERT( inSimulation() );
    forEachLagQueue( key, [ & ]( Plinx::Lag::EgressQueueKey const & queue, U32 slot ) {
-      if( !egressLag( *queueCountersTables_ ).countsAre( queue, blockAt( value.qCounter, slot ), sinceClear ) )
+      if( !egressLagQueues( *queueCountersTables_ ).countsAre( queue, blockAt( value.qCounter, slot ), sinceClear ) )
          traceMissing( "egressLagCounterByTcIs", queue );
    } );
 }
@@ -372,7 +332,7 @@ void CounterEngineAccessor::rawEgressLagCounterIs( EgressCounterKey const & key,
 
 EgressLagCounter CounterEngineAccessor::egressLagCounterDel( EgressCounterKey const & key ) {
    forEachLagQueue( key, [ this ]( Plinx::Lag::EgressQueueKey const & queue, U32 ) {
-      egressLag( *queueCountersTables_ ).current.del( queue );
+      egressLagQueues( *queueCountersTables_ ).current.del( queue );
    } );
    return {};
 }
