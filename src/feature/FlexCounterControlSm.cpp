@@ -24,6 +24,8 @@ FlexCounterControlSm::FlexCounterControlSm( Vek::Ptr<CounterEngineStatus const> 
 void FlexCounterControlSm::handleInitialized( std::vector<FeatureId> const & features ) {
    VEK_TRACE( trace_, 1, "handleInitialized" );
    features_ = features;
+   for( FeatureId const feature : features )
+      ownFeatures_ |= Features{ 1 } << feature;
    toldFeatures_.writerIs( "KoraCounters/toldFeatures" );
    toldFeatures_.resize( 8 * sizeof( Features ) );
    enabledFeatures_ = publishedFeatures();

@@ -58,6 +58,8 @@ class FlexCounterControlSm : public Vek::Entity {
    virtual void countersDone() {}
 
  protected:
+   using Features = U64; // a bit for each
+
    void handleInitialized( std::vector<FeatureId> const & features ); // follows from now on which of them are counted
 
    // By default the memory is what isPublished().
@@ -80,12 +82,7 @@ class FlexCounterControlSm : public Vek::Entity {
    // Whether it has come in the change that the machine is told of.
    bool isNew( FeatureId feature ) const { return isEnabled( feature ) && changedFeatures_ >> feature & 1; }
 
-   U32 enabledFeatures() const { // of this machine
-      U32 count = 0;
-      for( FeatureId const feature : features_ )
-         count += isEnabled( feature );
-      return count;
-   }
+   Features enabledFeatures() const { return enabledFeatures_ & ownFeatures_; } // of this machine
 
    bool counterMemoryInitialized() const { return counterMemoryInitialized_; }
 
@@ -126,8 +123,6 @@ class FlexCounterControlSm : public Vek::Entity {
    }
 
  private:
-   using Features = U64; // a bit for each
-
    static Vek::Trace baseTrace;
 
    void handleFeatures();
@@ -141,6 +136,7 @@ class FlexCounterControlSm : public Vek::Entity {
    std::vector<Uxo::FlexCounter::PublishedCounters *> published_;
    bool counterMemoryInitialized_ = false;
    std::vector<FeatureId> features_; // of this machine
+   Features ownFeatures_ = 0;        // the same
    Features enabledFeatures_ = 0;    // of all
    Features changedFeatures_ = 0;
    Plinx::Array<Features> toldFeatures_; // of each machine, under its first one: those that it hasn't finished with

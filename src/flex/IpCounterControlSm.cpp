@@ -37,10 +37,10 @@ void IpCounterControlSm::doEnableOrDisableFeature( FeatureId feature ) {
 
 void IpCounterControlSm::updateCounters(
    FeatureId feature, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) {
-   U32 const features = enabledFeatures();
+   Features const features = enabledFeatures();
    if( !features )
       FLIT( defaultFlitloggerHandle, "IpCounterControlSm: No counter feature enabled." );
-   else if( features > 1 && feature != IpIngress_ ) // all of them count the same packets
+   else if( features & ( features - 1 ) && feature != IpIngress_ ) // several, which count the same packets
       FLIT( defaultFlitloggerHandle, "IpCounterControlSm: skip updating duplicate entry" );
    else if( feature == IpVsiIngress_ )
       updateVsi( fap, counterHwAddr, { packets, octets } );
