@@ -31,10 +31,12 @@ GreTunnelIntfCounterControlSm::GreTunnelIntfCounterControlSm(
            removeCounter( { intfId, false } );
         } ),
      egressCounterKeys_(
-        common->entityManager(), trace, 3, "handleEgressCounterKeyMapConfig", [ this ]( CounterIndex index ) {
+        common->entityManager(), trace, 3, "handleEgressCounterKeyMapConfig",
+        [ this ]( CounterIndex index ) {
            if( IntfId const & intfId = tunnelIntfId( index ); intfId != IntfId() )
               removeCounter( { intfId, true } );
-        } ) {
+        },
+        "GreTunnelInterface" ) {
    handleInitialized( features );
 }
 
