@@ -49,7 +49,7 @@ U64 droppedPackets( IntfQueueStats const & queues ) {
 
 WaitingIntfs::WaitingIntfs( Vek::Ptr<Status const> const & status, std::function<void( IntfId const & )> handler )
    : handler_( std::move( handler ) ),
-     status_( status, this, { { Status::portMapValidAttr, &WaitingIntfs::handlePortMapValid } } ) {}
+     status_( status, this, { { Status::portMapVersionNumberAttr, &WaitingIntfs::handlePortMapVersion } } ) {}
 
 bool WaitingIntfs::wait( IntfId const & intfId ) {
    bool const waits = !status_->portMapValid();
@@ -58,7 +58,7 @@ bool WaitingIntfs::wait( IntfId const & intfId ) {
    return waits;
 }
 
-void WaitingIntfs::handlePortMapValid() {
+void WaitingIntfs::handlePortMapVersion() {
    if( status_->portMapValid() )
       for( IntfId const & intfId : std::exchange( intfs_, {} ) )
          handler_( intfId );

@@ -16,7 +16,8 @@ IntfQueueStats countedOnTheWayOut( CounterEngineAccessor const & counters, Nelto
 
 U64 droppedPackets( IntfQueueStats const & queues );
 
-// Interfaces whose counts can't be told yet, since nobody has mapped ports and queues. Once that is done, each is handled.
+// Interfaces whose counts can't be told yet, since nobody has mapped ports and queues. Once that is done, and what
+// cards have left is forgotten, each is handled.
 class WaitingIntfs {
  public:
    using Status = Hardware::Kora::Status;
@@ -26,7 +27,7 @@ class WaitingIntfs {
    bool wait( Nelto::IntfId const & intfId ); // false: its counts can be told
 
  private:
-   void handlePortMapValid();
+   void handlePortMapVersion();
 
    std::function<void( Nelto::IntfId const & )> const handler_;
    std::set<Nelto::IntfId> intfs_;
