@@ -31,12 +31,13 @@ void Accelerator::handlePortMap() {
          add( counter );
 }
 
-// The accelerator takes samples while somebody counts them, and fewer than it takes to let a counter wrap twice unseen.
+// The accelerator takes samples while somebody counts them, and fewer than it takes to move a counter by half its range
+// while its chip can't be read.
 void Accelerator::send( U32 bursts, U32 packets ) {
    auto const samples = Vek::make<Counters::FeatureIdList>();
    samples->featureIdIs( FlexCounters::SflowAccel_ );
    if( Counters::CounterEngineUtils::featuresEnabled( engines_, samples )->featureIds() )
-      PublishedTraffic::send( bursts / 8, packets );
+      PublishedTraffic::send( bursts / 8, std::min( packets, 1u << 27 ) );
 }
 
 std::optional<U32> Accelerator::address( Vek::String const & port, U32, FapId fap, U32 core ) const {
