@@ -71,6 +71,8 @@ struct PortPlacement {
 
 struct LocalCounter {                   // some bits of a register
    U64 counterReadValIs( U64 newVal ) { // what was counted since the read before
+      if( clearOnRead && prevCounterVal ) [[likely]]
+         return newVal;
       U64 const prev = prevCounterVal.value_or( newVal );
       prevCounterVal = clearOnRead ? 0 : newVal;
       return Uxo::rise( prev, newVal, width() );
