@@ -16,7 +16,7 @@ struct PortPlace {
 
 struct CountedPort {
    PortPlace place{};
-   Nelto::IntfId intfId{}; // none: nobody since the chip was reset
+   Nelto::IntfId intfId{}; // at one place only. None: nobody knows who
    F64 cardGenIdTime = 0;
    U32 serdesId = 0;
    U32 nifIsQsgmii = 0;

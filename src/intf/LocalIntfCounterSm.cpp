@@ -67,7 +67,12 @@ void LocalIntfCounterSm::comesToItsPlace() {
       status.qualifiedIntfIs( port.intfId, its.portGenTime );
    else
       status.qualifiedIntfDel( port.intfId );
-   counterInterfaceSm_->countedPorts()->portIs( port );
+   auto & countedPorts = *counterInterfaceSm_->countedPorts();
+   if( before != port )
+      for( CountedPort const & its : countedPorts.port() ) // where it has been; what is left there may be another one's
+         if( its.intfId == port.intfId && its.place != port.place )
+            countedPorts.portIs( { its.place, {}, its.cardGenIdTime } );
+   countedPorts.portIs( port );
    licd_.counterDelAll();
 }
 

@@ -63,6 +63,25 @@ TEST( Breakout, leavesToEachPortWhatCameInThere ) {
       }
 }
 
+// A port comes to a lane, leaves it before anybody has read there, and comes back.
+TEST( Breakout, leavesAloneWhatAnotherPortHasLeftOnALane ) {
+   for( auto const revision : { Sim::AradB1, Sim::JerichoB0, Sim::Jericho2B0 } ) {
+      PortWithLanes port( revision );
+      Nelto::IntfId const none, moving = "Ethernet3/2";
+      Breakout::Names const first{ moving }, third{ none, none, moving };
+      port.sw.run( 11 );
+      port.receive( 0, 1000 );
+      for( auto const & names : { first, third, first } ) {
+         port.breakout.portsAre( names );
+         port.sw.run( names == third ? 11 : 0 );
+      }
+      port.sw.run( 11 );
+      port.receive( 0, 5 );
+      port.sw.run( 11 );
+      EXPECT_EQ( port.received( moving ), 5 ) << Vek::text( revision );
+   }
+}
+
 // Whatever happens to the connector, a port shows all that came in since it is read there, and nothing from before it came.
 struct BreakoutLife : testing::TestWithParam<U32> {
    struct Port {
