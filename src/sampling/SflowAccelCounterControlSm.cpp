@@ -22,6 +22,7 @@ namespace {
 Vek::Trace trace( "SflowAccelCounterControlSm" );
 
 constexpr char const * lastReadPath = "flexCounters/counterTable/SflowAccel";
+constexpr char const * formerlyReadPath = "KoraCounters/sflowAccelFormerlyRead";
 constexpr char const * datagramsPath = "KoraCounters/sflowAccelDatagrams";
 
 // Datagrams are counted by the chips' eventors. Off: each sample makes one.
@@ -64,6 +65,8 @@ SflowAccelCounterControlSm::SflowAccelCounterControlSm(
      chips_( chips, this, { { CoprocessorAssociatedInfo::fapInfoAttr, &SflowAccelCounterControlSm::handleChips } } ) {
    VEK_ASSERT( sflowAccelConfig_ && sflowCounterConfig_ && sflowAccelPPMapping_ && koraStatus_ && chips_ );
    datagrams_.writerIs( datagramsPath, 0 );
+   formerlyRead_.writerIs( formerlyReadPath, 0 );
+   handleAllocation(); // some may have gone while there was no agent
    handleInitialized( features );
 }
 
@@ -88,10 +91,9 @@ void SflowAccelCounterControlSm::setupCounterMemory() {
 void SflowAccelCounterControlSm::cleanupCounterMemory() {
    SFLOW_TRACE( 1, "cleanupCounterMemory" );
    intfIdToCounterKey_.clear();
-   formerlyRead_.clear();
-   for( auto const & its : lastReadTable_->entry() )
+   for( SflowAccelCounterEntry const & its : lastReadTable_->entry() )
       if( hasEngines( its.key.fap ) == true )
-         formerlyRead_[ its.key ] = its;
+         formerlyRead_.is( its );
    std::exchange( sflowAccelTable_, nullptr )->fpgaCounterDelAll();
    std::exchange( lastReadTable_, nullptr )->entryDelAll();
    VekPlinx::Mount tables( commonSmInfo()->entityManager() );
@@ -140,9 +142,9 @@ void SflowAccelCounterControlSm::handleIntf( IntfId const & intfId ) {
    SflowAccelCounterEntry its{ key, 0, chips_->fapInfo( fap ).genId, {} };
    if( auto const known = lastReadTable_->entry().lookup( key ) )
       its = *known;
-   else if( auto const former = formerlyRead_.find( key );
-            former != formerlyRead_.end() && ( !its.genId || former->second.genId == its.genId ) )
-      its = former->second;
+   else if( auto const former = formerlyRead_.lookup( key );
+            former && ( !its.genId || former->genId == its.genId ) )
+      its = *former;
    its.intfId = intfId;
    lastReadTable_->entryIs( its );
    intfIdToCounterKey_[ intfId ] = key; // what its former counter still holds is counted, too
@@ -161,7 +163,9 @@ std::optional<bool> SflowAccelCounterControlSm::hasEngines( FapId fap ) const {
 // A chip keeps its engines until all that they have counted is read, and for good while nobody can program it. Its next
 // ones begin at 0.
 void SflowAccelCounterControlSm::handleAllocation() {
-   std::erase_if( formerlyRead_, [ this ]( auto const & its ) { return hasEngines( its.first.fap ) != true; } );
+   for( SflowAccelCounterEntry const & its : formerlyRead_ )
+      if( hasEngines( its.key.fap ) != true )
+         formerlyRead_.del( its.key );
    if( lastReadTable_ )
       for( SflowAccelCounterEntry const & its : lastReadTable_->entry() )
          if( its.lastReadCount && hasEngines( its.key.fap ) == false )

@@ -59,8 +59,8 @@ class SflowAccelCounterControlSm : public FlexCounterControlSm {
    void updateSflowAccelCounters( U64 samples, U64 datagrams );
 
    Vek::Ptr<Hardware::SflowAccel::SflowAccelCounterTable> lastReadTable_; // null while nothing is counted
-   std::map<CounterKey, Hardware::SflowAccel::SflowAccelCounterEntry>
-      formerlyRead_; // of chips that go on all the same
+   Plinx::Map<CounterKey, Hardware::SflowAccel::SflowAccelCounterEntry>
+      formerlyRead_; // of chips that go on all the same, for the next agent, too
    Vek::Ptr<Counters> sflowAccelTable_;
    Plinx::Hint const total_; // in there
    std::unordered_map<Nelto::IntfId, CounterKey> intfIdToCounterKey_;

@@ -546,18 +546,21 @@ TEST_F( Accelerator, goesOnWithAChipThatWasNotSwitchedOff ) {
    auto const chip = Vek::make<CounterEngineStatusDir>();
    entities->entityIs<Vek::Dir>( "hardware/kora/crps/KoraCounters" )->entityIs( "Linecard3", chip );
    auto const running = chip->counterEngineStatusIs( "Fap3/0" );
-   SflowAccelCounterControlSm sm( status, common, eventors, chips );
-   for( bool const isOutOfReach : { true, false } ) {
-      sm.updateCounters( SflowAccel_, 1, 0, 7, 100, 0 );
+   std::optional<SflowAccelCounterControlSm> sm( std::in_place, status, common, eventors, chips );
+   for( auto const & [ isOutOfReach, restarts ] :
+      { std::pair( true, false ), std::pair( false, false ), std::pair( true, true ), std::pair( false, true ) } ) {
+      sm->updateCounters( SflowAccel_, 1, 0, 7, 100, 0 );
       for( auto const & [ key, allocation ] : status->sourceAllocationInfo() ) {
          running->sourceAllocationInfoIs( allocation );
          if( !isOutOfReach )
             running->sourceAllocationInfoDel( key );
          status->sourceAllocationInfoDel( key );
       }
+      if( restarts )
+         sm.emplace( status, common, eventors, chips );
       countedIs( { SflowAccel_ } );
-      sm.updateCounters( SflowAccel_, 1, 0, 7, 130, 0 );
-      EXPECT_EQ( shown()[ 0 ], isOutOfReach ? 30 : 130 );
+      sm->updateCounters( SflowAccel_, 1, 0, 7, 130, 0 );
+      EXPECT_EQ( shown()[ 0 ], isOutOfReach ? 30 : 130 ) << restarts;
    }
 }
 
