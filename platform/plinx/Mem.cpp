@@ -302,6 +302,12 @@ void replace( Vek::String const & path ) {
       ++reinterpret_cast<Plinx::FileHeader *>( old.data() )->replaced;
    if( std::rename( ( path + ".new" ).c_str(), path.c_str() ) != 0 )
       VEK_TRACE( trace, 0, "Cannot be replaced: ", path );
+   else {
+      Lock const lock;
+      for( auto & [ begin, its ] : mapped )
+         if( its.path == path + ".new" )
+            its.path = path;
+   }
 }
 
 void replaceLater( Vek::String const & path, Plinx::Mapping const & mapping ) { waitForRoom( mapping, path, true ); }
