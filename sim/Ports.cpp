@@ -127,11 +127,16 @@ void Ports::handleFetchCount() {
       handlePublished( port, intf );
 }
 
+void Ports::handleKilled() { // an agent that ends in order tells of them
+   for( auto & [ intf, port ] : ports_ )
+      port.counted[ discardsIn ] -= std::exchange( port.discards, 0 );
+}
+
 void Ports::handleStart() {
    for( auto & [ intf, port ] : ports_ ) {
       for( U32 column = 0; column != numColumns; ++column )
          port.counted[ column ] -= port.taken[ column ];
-      port.counted[ discardsIn ] -= std::exchange( port.discards, 0 );
+      port.discards = 0;
       port.taken = {};
       bool const begins = port.next || port.any( &Rate::untouched );
       for( auto & [ counter, its ] : port.rates )

@@ -29,6 +29,7 @@ class Ports : public Traffic {
    Shown shown() const override;
    void handleGone() override;
    void handleStart() override;
+   void handleKilled() override;
 
  private:
    enum Column : U32 { packetsIn, bytesIn, errorsIn, discardsIn, packetsOut, bytesOut, errorsOut, numColumns };

@@ -2,6 +2,8 @@
 #include "intf/IntfTrace.h"
 #include "intf/PortStatistics.h"
 
+#include <exception>
+
 namespace KoraCounters {
 
 using Interface::EthIntfCounterPlinx;
@@ -140,6 +142,19 @@ void CounterInterfaceSm::doProcessPort( LocalIntfCounterSm & sm, Vek::Seconds no
       pfcWatchdog_->portSkipped( licd.intfId );
    if( licd.initializing() ) // it was to be set up anew meanwhile
       doAttemptSetFapAndSerdes( licd.intfId );
+}
+
+// What would be told with the next poll, there being none.
+CounterInterfaceSm::~CounterInterfaceSm() {
+   finish();
+   if( std::current_exception() ) // what ends over a failure leaves everything as it is
+      return;
+   for( auto const & [ intfId, sm ] : counterDirSm_ )
+      if( U64 const discards = sm->licd().lastInDiscards() )
+         if( EthIntfCounterPlinx * const published = in_.allEthIntfCounters->counter().entry( intfId ) ) {
+            published->intfStatistics.counter[ IntfStatistics::inDiscards ] += discards;
+            in_.allEthIntfCounters->counterCommit( published );
+         }
 }
 
 void CounterInterfaceSm::doBeginRates( LocalIntfCounterDir & licd, Vek::Seconds now ) {

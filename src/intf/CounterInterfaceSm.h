@@ -64,7 +64,7 @@ class CounterInterfaceSm : public RegisterPollSm {
    static constexpr Vek::Seconds minPollPeriod = 0.1;
 
    explicit CounterInterfaceSm( CounterInterfaceInputs const & inputs );
-   ~CounterInterfaceSm() override { finish(); }
+   ~CounterInterfaceSm() override;
 
    Vek::Seconds pollPeriod() const override;
    bool doEnqueueCmds() override;

@@ -1,5 +1,7 @@
 #include "intf/IntfAclDropCountersSm.h"
 
+#include <exception>
+
 namespace KoraCounters {
 
 using Hardware::Kora::PortMap;
@@ -54,6 +56,11 @@ IntfAclDropCountersSm::IntfAclDropCountersSm( Vek::Ptr<AllEthPhyIntfStatusDir co
          handleIntfStatus( intfId ); // gone while no agent ran
    for( auto const & [ intfId, status ] : intfStatusDir->intfStatus() )
       handleIntfStatus( intfId );
+}
+
+IntfAclDropCountersSm::~IntfAclDropCountersSm() {
+   if( !std::current_exception() ) // what ends over a failure leaves everything as it is
+      updateAll();
 }
 
 void IntfAclDropCountersSm::handleIntfStatus( IntfId intfId ) {

@@ -35,6 +35,7 @@ class IntfAclDropCountersSm : public Vek::Entity {
       Vek::Ptr<AllDropCounterDir> const & intfAclDropCountersDir,
       Vek::Ptr<IntfAclDropCountersHelper> const & platformHelper,
       Vek::Ptr<Interface::AclDropConfig> const & aclDropConfig );
+   ~IntfAclDropCountersSm() override; // ports may move before the next agent comes
 
    VEK_MADE( Nelto::IntfId, Uxo::Counters::IntfAclDropCountersSm, uxoIntfAclDropCountersSm );
 

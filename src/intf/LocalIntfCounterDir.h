@@ -153,6 +153,7 @@ class LocalIntfCounterDir {
    IntfCounterConfigState scrubReadState() const; // as traces call it
 
    U64 doLookupInDiscardForIntf(); // once a poll
+   U64 lastInDiscards() { return inDiscards_.told( 0, 0 ); }
 
    Nelto::IntfId const intfId;
    PortPlacement placement;

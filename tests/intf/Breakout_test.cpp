@@ -63,6 +63,21 @@ TEST( Breakout, leavesToEachPortWhatCameInThere ) {
       }
 }
 
+// The agent has ended before it told of them, and their port is split before the next one begins.
+TEST( Breakout, leavesDeniedPacketsToThePortThatWasThere ) {
+   PortWithLanes port( Sim::Jericho2B0 );
+   port.sw.run( 12 );
+   port.deny( 0, 10 );
+   port.sw.run( 2.5 );
+   port.agent = nullptr;
+   port.sw.stop();
+   port.breakout.portsAre( Breakout::split );
+   port.start();
+   port.sw.run( 12 );
+   EXPECT_EQ( port.denied( Breakout::whole[ 0 ] ), 10 );
+   EXPECT_EQ( port.denied( Breakout::split[ 0 ] ), 0 );
+}
+
 // A port comes to a lane, leaves it before anybody has read there, and comes back.
 TEST( Breakout, leavesAloneWhatAnotherPortHasLeftOnALane ) {
    for( auto const revision : { Sim::AradB1, Sim::JerichoB0, Sim::Jericho2B0 } ) {
