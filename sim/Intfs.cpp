@@ -62,8 +62,8 @@ FeatureId SubIntfs::feature( Vek::String const & intf, U32 column ) const {
 bool SubIntfs::keepsLast( FeatureId feature ) const { // while anybody counts routed ones, or bridged ones
    return feature == SubIntfL2Ingress_ || feature == SubIntfL2Egress_
       ? isAnyEnabled( { SubIntfL2Ingress_, SubIntfL2Egress_ } )
-      : isAnyEnabled( { SubIntfL3Ingress_, SubIntfL3Egress_, IpVsiIngress_, VlanIngress_, VlanEgress_,
-         SviIngress_, SviEgress_, VlanTcIngress_ } );
+      : isAnyEnabled( { SubIntfL3Ingress_, SubIntfL3Egress_, IpVsiIngress_, VlanIngress_, VlanEgress_, SviIngress_,
+         SviEgress_, VlanTcIngress_ } );
 }
 
 void SubIntfs::configure( Vek::String const & intf, bool there ) {

@@ -36,8 +36,8 @@ CounterDebugSm::CounterDebugSm( Vek::Ptr<Config> const & config, Vek::Ptr<CliCon
    fetchSm_ = Vek::make<CounterFetchSm>( config, cliConfig, status, descriptorDir, koraStatus, shmemManagerDir_,
       liteRingManagerSm, fapInfoDir, externalCounterAccessor, specialDebugCounters );
    for( auto const & [ name, its ] : config->snapshot() )
-      snapshotSms_.push_back( Vek::make<CounterSnapshotSm>( name, its, snapshotCliConfig, status->snapshotIs( name ),
-         shmemManagerDir_, fapInfoDir ) );
+      snapshotSms_.push_back( Vek::make<CounterSnapshotSm>(
+         name, its, snapshotCliConfig, status->snapshotIs( name ), shmemManagerDir_, fapInfoDir ) );
    VEK_TRACE( trace, 0, "CounterDebugSm::handleInitialized done" );
 }
 
@@ -57,8 +57,8 @@ void CounterDebugSm::handleFapInfo( U32 fapId ) {
    bool const isNew = status_->fapInfo( fapId ) != card;
    if( isNew )
       VEK_TRACE( trace, 0, "CounterDebugSm::handleFapInfo fapId:", fapId,
-         " NEW CARD cardGenIdTime:", card.cardGenIdTime, " linecardName:",
-         Hardware::Kora::fapNameToLinecardName( koraStatus_->fapName( fapId ) ) );
+         " NEW CARD cardGenIdTime:", card.cardGenIdTime,
+         " linecardName:", Hardware::Kora::fapNameToLinecardName( koraStatus_->fapName( fapId ) ) );
    shmemManagerDir_->managerDel( fapId );
    countsAre( fapId, descDir, isNew ? ShmemFileMode::fresh_ : ShmemFileMode::keep_ );
    status_->fapInfoIs( card ); // last: who dies before it starts afresh once more

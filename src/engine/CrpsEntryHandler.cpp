@@ -68,7 +68,8 @@ FeatureId CrpsEntryHandler::crpsEntryFeature( Allocation const & allocation ) co
 
 void CrpsEntryHandler::handleCrpsEntries(
    Allocation const & allocation, FapId fap, LocalCoreId core, CrpsSums & sums ) const {
-   Flitlogger::BlockTimer const timer( defaultFlitloggerHandle, "handleCrpsEntries" ); // each alone would cost too much
+   Flitlogger::BlockTimer const timer(
+      defaultFlitloggerHandle, "handleCrpsEntries" ); // each alone would cost too much
    auto const & source = allocation.srcAndFapType().crpsSource;
    FeatureId const feature = crpsEntryFeature( allocation );
    VEK_ASSERT( !feature || CrpsCounters::useFifoDmaToSupe( feature ), "feature ", feature,

@@ -70,7 +70,8 @@ void SviCounterControlSm::updateHwEnabled() {
 }
 
 Vek::Ptr<UxoCounters::SviCountersSm> SviCounterControlSm::pollerFactory() {
-   return makePoller( { "interface/config/eth/vlan", "interface/status/eth/vlan", Catalogue::vlanIntfs }, numIntfs() );
+   return makePoller(
+      { "interface/config/eth/vlan", "interface/status/eth/vlan", Catalogue::vlanIntfs }, numIntfs() );
 }
 
 std::optional<SviCounterControlSm::Polled> SviCounterControlSm::intfStats( Nelto::IntfId const & intfId ) const {

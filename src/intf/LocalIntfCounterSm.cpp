@@ -69,7 +69,8 @@ void LocalIntfCounterSm::comesToItsPlace() {
       status.qualifiedIntfDel( port.intfId );
    auto & countedPorts = *counterInterfaceSm_->countedPorts();
    if( before != port )
-      for( CountedPort const & its : countedPorts.port() ) // where it has been; what is left there may be another one's
+      for( CountedPort const & its :
+         countedPorts.port() ) // where it has been; what is left there may be another one's
          if( its.intfId == port.intfId && its.place != port.place )
             countedPorts.portIs( { its.place, {}, its.cardGenIdTime } );
    countedPorts.portIs( port );

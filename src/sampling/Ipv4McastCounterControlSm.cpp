@@ -23,8 +23,8 @@ Ipv4McastCounterControlSm::Ipv4McastCounterControlSm(
    Vek::Ptr<Hardware::Kora::CounterEngineStatus const> const & status,
    Vek::Ptr<FlexCounterCommonSmInfo> const & common )
    : FlexCounterControlSm( status, common, trace ),
-     rateCounterTable_( mountTable<RateCounterTable>(
-        common->entityManager(), Catalogue::multicastRates, VekPlinx::writer ) ),
+     rateCounterTable_(
+        mountTable<RateCounterTable>( common->entityManager(), Catalogue::multicastRates, VekPlinx::writer ) ),
      counterKeys_( common->entityManager(),
         { "hardware/kora/ipv4Mcast/counterkeyinfo", "hardware/kora/ipv4Mcast/activecounterkeys" }, trace, 3,
         [ this ]( CounterIndex counterKey ) { deleteCounterEntry( counterKey ); } ),

@@ -240,12 +240,28 @@ TEST_P( AnyChange, followsTheRules ) {
          changing = false;
    };
    std::vector<std::pair<char const *, std::function<void()>>> const steps{
-      { "invalid ports", [ & ] { status->portMapValidIs( false ); changing = true; } },
-      { "invalid queues", [ & ] { tm->tmMapValidIs( false ); changing = true; } },
+      { "invalid ports",
+         [ & ] {
+            status->portMapValidIs( false );
+            changing = true;
+         } },
+      { "invalid queues",
+         [ & ] {
+            tm->tmMapValidIs( false );
+            changing = true;
+         } },
       { "valid ports", [ & ] { status->portMapValidIs( true ); } },
       { "valid queues", [ & ] { tm->tmMapValidIs( true ); } },
-      { "ports' number", [ & ] { status->portMapVersionNumberInc( 1 ); numbered(); } },
-      { "queues' number", [ & ] { tm->tmMapVersionNumberInc( 1 ); numbered(); } },
+      { "ports' number",
+         [ & ] {
+            status->portMapVersionNumberInc( 1 );
+            numbered();
+         } },
+      { "queues' number",
+         [ & ] {
+            tm->tmMapVersionNumberInc( 1 );
+            numbered();
+         } },
       { "intfId", [ & ] { status->intfIdIs( port(), name() ); } },
       { "no intfId", [ & ] { status->intfIdDel( port() ); } },
       { "no intfIds", [ & ] { status->intfIdDelAll(); } },
@@ -254,10 +270,18 @@ TEST_P( AnyChange, followsTheRules ) {
       { "portMapToIntfId", [ & ] { status->portMapToIntfIdIs( place(), name() ); } },
       { "no portMapToIntfId", [ & ] { status->portMapToIntfIdDel( place() ); } },
       { "no portMapToIntfIds", [ & ] { status->portMapToIntfIdDelAll(); } },
-      { "voqMap", [ & ] { tm->voqMapIs( 96 + below( 9 ), { name(), static_cast<U8>( below( 8 ) ), true } ); } },
+      { "voqMap",
+         [ & ] {
+            tm->voqMapIs( 96 + below( 9 ), { name(), static_cast<U8>( below( 8 ) ), true } );
+         } },
       { "no voqMap", [ & ] { tm->voqMapDel( 96 + below( 9 ) ); } },
       { "no portTmMaps", [ & ] { tm->portTmMapDelAll(); } },
-      { "portTmMap", [ & ] { KoraTm::PortTmMap its; its.intfId = name(); tm->portTmMapIs( port(), its ); } },
+      { "portTmMap",
+         [ & ] {
+            KoraTm::PortTmMap its;
+            its.intfId = name();
+            tm->portTmMapIs( port(), its );
+         } },
    };
    for( U32 step = 0; step != 1000 && !HasFailure(); ++step ) {
       auto const & [ what, run ] = steps[ below( steps.size() ) ];

@@ -53,7 +53,7 @@ TEST( FeatureDefaults, TheDefaultStateIsThePlatforms ) {
    configured->featureIs( AclIngress_, enabled_ );
    configured->featureIs( IngressVoq_, disabled_ );
    configured->featureDel( MplsLfib_ );
-   configured->featureAttributeIs( VlanIngress_, 1 ); // attributes alone ask for nothing
+   configured->featureAttributeIs( VlanIngress_, 1 );                 // attributes alone ask for nothing
    configured->featureIs( MplsLfib_, static_cast<ConfigState>( 7 ) ); // nor does what nobody knows
    EXPECT_EQ( enabled( *resolved ), ( Enabled{ { AclIngress_, {} } } ) );
 }

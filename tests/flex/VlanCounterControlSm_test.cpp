@@ -145,10 +145,9 @@ TEST_F( VlanCounterFeature, publishesWhatIsEnabled ) {
       { { VlanIngress_ }, true, false, true }, { { VlanIngress_, VlanEgress_ }, true, true, true },
       { { VlanEgress_ }, false, true, true }, { { VlanEgress_, SubIntfL3Egress_ }, false, true, true },
       { { SubIntfL3Egress_ }, false, false, false }, // nobody counts VLANs any more
-      { { SubIntfL3Egress_, VlanIngress_ }, true, false, true },
-      { { VlanIngress_ }, true, false, true }, { { SubIntfL3Egress_ }, false, false, true }, // in its place
-      { { SubIntfL3Ingress_ }, false, false, true },
-      { { SviIngress_ }, false, false, false }, // another machine's
+      { { SubIntfL3Egress_, VlanIngress_ }, true, false, true }, { { VlanIngress_ }, true, false, true },
+      { { SubIntfL3Egress_ }, false, false, true },                                            // in its place
+      { { SubIntfL3Ingress_ }, false, false, true }, { { SviIngress_ }, false, false, false }, // another machine's
    };
    for( auto const & step : steps ) {
       SCOPED_TRACE( &step - steps );

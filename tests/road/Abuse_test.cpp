@@ -142,7 +142,8 @@ struct Abuse : testing::TestWithParam<U32>, Road {
       {
          int const firstFree = dup( 0 );
          close( firstFree );
-         Limit const limit( ofFiles ? RLIMIT_NOFILE : RLIMIT_FSIZE, ofFiles ? static_cast<rlim_t>( firstFree ) : 4096 );
+         Limit const limit(
+            ofFiles ? RLIMIT_NOFILE : RLIMIT_FSIZE, ofFiles ? static_cast<rlim_t>( firstFree ) : 4096 );
          someTraffic().countingIs( below( 2 ) );
          sw.run( 5 );
       }
