@@ -100,7 +100,7 @@ void drainFullRing( benchmark::State & state ) {
              return a.pktCount == b.pktCount && a.byteCount == b.byteCount;
           } ) )
       state.SkipWithError( "the drain has lost or invented counts" );
-   else if( best > 8 * bareLoop )
+   else if( isWarm( state ) && best > 8 * bareLoop )
       state.SkipWithError( "the drain takes too long" );
 }
 

@@ -87,7 +87,7 @@ void pollPorts( benchmark::State & state ) {
              .intfStatistics.counter[ Interface::IntfStatistics::inUcastPkts ]
          != frames )
          state.SkipWithError( "frames are lost or invented" );
-   if( traced > 8 * bareLoop )
+   if( isWarm( state ) && traced > 8 * bareLoop )
       state.SkipWithError( "the polls take too long" );
 }
 

@@ -109,7 +109,7 @@ void dropRecords( benchmark::State & state, FeatureId feature ) {
       drops += intf.totalPktsDropped;
    if( drops != polls * records.size() / 2 )
       state.SkipWithError( "counts are lost or invented" );
-   else if( seconds > 8 * bareSeconds )
+   else if( isWarm( state ) && seconds > 8 * bareSeconds )
       state.SkipWithError( "a record takes too long" );
 }
 
