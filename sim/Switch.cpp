@@ -204,16 +204,12 @@ bool Switch::isServed( FapId fap ) const {
    return false;
 }
 
-bool Switch::isKnown( FapId fap ) const { return known_.contains( fap ); }
-
 // An agent goes on with a chip that is told anew, but it must have heard of it.
 void Switch::handleTold() {
    for( auto const & [ fap, chip ] : chips() ) {
       if( !status_->fapRevision( fap ).isFapRevUnknown()
          && status_->slotInfoHas( fapNameToLinecardName( fapName( fap ) ) ) )
          told_.insert( fap );
-      if( isServed( fap ) )
-         known_.insert( fap );
    }
 }
 
@@ -259,8 +255,7 @@ void Switch::pull( U32 slot ) {
    U32 const chips = static_cast<U32>( card.chips_.size() );
    for( U32 number = 0; number != chips; ++number )
       copInfo_->fapInfoDel( card.fap( number ) );
-   for( auto * const its : { &told_, &known_ } )
-      std::erase_if( *its, [ this ]( FapId fap ) { return !chip( fap ); } );
+   std::erase_if( told_, [ this ]( FapId fap ) { return !chip( fap ); } );
    change( [ & ] {
       SlotInfo info = status_->slotInfo( card.slotName() );
       info.slotState = slotStateAbsent_;
@@ -371,7 +366,6 @@ Vek::Ptr<AgentBase::CAgent> const & Switch::start( AgentFactory const & factory,
    VEK_ASSERT( status_->supportedFapRevMajors(), "no card is there, and none may come; call supports()" );
    started_ = true;
    told_.clear();
-   known_.clear();
    handleTold();
    for( Traffic * const its : traffic_ )
       its->handleStart();

@@ -97,7 +97,6 @@ class Switch : private SchanAccel::CopPort {
    void supports( FapRevision revision );
    void coprocessorIs( U32 slot, bool there ); // that serves the card's chips; each card comes with one
    bool isServed( FapId fap ) const;           // the agent can read it by command rings, as far as others tell
-   bool isKnown( FapId fap ) const;            // it could, at some time since it began
    void configuredIs( FapId fap, bool there ); // how the chip is reached over PCI
    void reset( FapId fap );                    // the chip, in its place: it has forgotten all, and everybody is told
 
@@ -202,7 +201,6 @@ class Switch : private SchanAccel::CopPort {
    Vek::Ptr<SchanAccel::CoprocessorStatusAttrLog> const cops_;
    std::set<Vek::String> hidden_;
    std::set<FapId> told_; // chips, with their slots, since the agent began
-   std::set<FapId> known_;
    std::map<U32, Card> cards_;
    std::vector<Traffic *> traffic_;
    std::map<Vek::String, U32> numbers_;
