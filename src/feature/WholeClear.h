@@ -3,31 +3,42 @@
 
 #include "plinx/Storage.h"
 
+#include <atomic>
 #include <functional>
+#include <variant>
 
 namespace KoraCounters {
 
+template<class What = std::monostate> // is to be cleared, where there is a choice
 class WholeClear {
  public:
-   WholeClear( Vek::String const & path, std::function<void()> clear ) : clear_( std::move( clear ) ) {
-      isUnderWay_.writerIs( path );
-      isUnderWay_.resize( 1 );
+   WholeClear( Vek::String const & path, std::function<void( What const & )> clear ) : clear_( std::move( clear ) ) {
+      request_.writerIs( path );
+      request_.resize( 1 );
    }
 
-   void run() {
-      isUnderWay_.is( 0, 1 );
-      clear_();
-      isUnderWay_.is( 0, 0 );
+   void run( What const & what = {} ) {
+      if( request_.size() ) // there was room for it
+         request_.data()->what = what;
+      std::atomic_signal_fence( std::memory_order_release ); // it is under way once all of that is there
+      request_.is( 0, { 1, what } );
+      clear_( what );
+      request_.is( 0, { 0, what } );
    }
 
    void finish() { // what the last agent has begun
-      if( isUnderWay_[ 0 ] )
-         run();
+      if( Request const its = request_[ 0 ]; its.isUnderWay )
+         run( its.what );
    }
 
  private:
-   std::function<void()> const clear_;
-   Plinx::Array<U32> isUnderWay_;
+   struct Request {
+      U32 isUnderWay = 0;
+      [[no_unique_address]] What what{};
+   };
+
+   std::function<void( What const & )> const clear_;
+   Plinx::Array<Request> request_;
 };
 
 } // namespace KoraCounters

@@ -68,6 +68,7 @@ EgressTunnelCounterControlSm::EgressTunnelCounterControlSm(
    isPublished( tunnelCounters_ );
    isPublished( policyCounters_ );
    handleInitialized( features );
+   policy_.finish();
    allPolicies_.finish();
    allVteps_.finish();
    handleClearAllPolicyCountersRequest();
@@ -146,8 +147,11 @@ void EgressTunnelCounterControlSm::handleClearCountersOnTunnelRequest(
 
 void EgressTunnelCounterControlSm::handleClearCountersOnPolicyRequest( PolicyKey const & policyKey ) {
    VEK_TRACE( trace, 1, "handleClearCountersOnPolicyRequest policyKey: ", policyKey );
-   if( !policyClearConfig_->policyClearRequestHas( policyKey ) )
-      return;
+   if( policyClearConfig_->policyClearRequestHas( policyKey ) )
+      policy_.run( policyKey );
+}
+
+void EgressTunnelCounterControlSm::clearPolicy( PolicyKey const & policyKey ) {
    for( TunnelId const tunnelId : tunnelIdsForPolicy( policyKey, policyKeyToIdMap_, policySelectionInput_ ) )
       tunnelCounters_.clearCounterEntry( tunnelId.value() );
    policyCounters_.clearCounterEntry( policyKey );

@@ -38,6 +38,7 @@ class EgressTunnelCounterControlSm : public FlexCounterControlSm {
    void handleClearCountersOnTunnelRequest( Uxo::FlexCounter::TunnelCounterKey const & tunnelCounterKey );
    void handleClearCountersOnPolicyRequest( SrTePolicy::PolicyKey const & policyKey );
    void handleClearAllPolicyCountersRequest();
+   void clearPolicy( SrTePolicy::PolicyKey const & policyKey );
    void clearAllPolicies();
    void clearAllVteps();
    void handleClearCountersOnVtepRequest( Nelto::IpGenAddr const & vtep );
@@ -47,8 +48,10 @@ class EgressTunnelCounterControlSm : public FlexCounterControlSm {
    TunnelCounterKeys counterKeys_;
    KeyMapFollower<SrTePolicy::TunnelIdToPolicyKey> policyKeys_;
    std::optional<bool> hasPolicies_; // any tunnel; none: to be looked up, once for many records
-   WholeClear allPolicies_{ "KoraCounters/clearingPolicies", [ this ] { clearAllPolicies(); } };
-   WholeClear allVteps_{ "KoraCounters/clearingVteps", [ this ] { clearAllVteps(); } };
+   WholeClear<SrTePolicy::PolicyKey> policy_{ "KoraCounters/clearingPolicy",
+      [ this ]( auto const & policyKey ) { clearPolicy( policyKey ); } };
+   WholeClear<> allPolicies_{ "KoraCounters/clearingPolicies", [ this ]( auto ) { clearAllPolicies(); } };
+   WholeClear<> allVteps_{ "KoraCounters/clearingVteps", [ this ]( auto ) { clearAllVteps(); } };
    Vek::Watch<SrTePolicy::PolicyKeyToIdMap const> const policyKeyToIdMap_;
    Vek::Ptr<SrTePolicy::PolicySelectionInput const> const policySelectionInput_;
    Vek::Ptr<Vxlan::VxlanHwStatusDir const> const vxlanHwStatusDir_;

@@ -78,7 +78,8 @@ class VtepDecapCounterControlSm : public FlexCounterControlSm {
    void removeStaleCounter( Nelto::IpGenAddr const & vtep );
 
    CounterPublisher<Nelto::IpGenAddr, VtepDecapCounts> vtepCounters_{ Catalogue::vteps };
-   WholeClear allVteps_{ "KoraCounters/clearingVtepDecaps", [ this ] { vtepCounters_.clearAllCounters(); } };
+   WholeClear<> allVteps_{ "KoraCounters/clearingVtepDecaps",
+      [ this ]( auto ) { vtepCounters_.clearAllCounters(); } };
    KeyMapFollower<Hardware::Kora::VtepDecapCounterHwKeyMapTable> counterKeyMap_;
    std::map<Nelto::IntfId, Vek::Watch<VxlanHwStatus const>> vxlanHwStatus_;
    Vek::Watch<VxlanHwStatusDir const> const vxlanHwStatusDir_;

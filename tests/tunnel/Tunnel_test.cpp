@@ -180,35 +180,47 @@ TEST_F( Tunnels, areClearedWithManyPolicies ) {
 }
 
 // The agent dies after any of its own writes, and the command line has taken the request back before the next one is there.
-TEST_F( Tunnels, areClearedWithAllPoliciesEvenIfTheAgentDies ) {
+TEST_F( Tunnels, areClearedWithTheirPoliciesEvenIfTheAgentDies ) {
    auto const clears = entities->entityIs<SrTePolicy::Counters::PolicyCliClearConfig>(
       "te/segmentrouting/srtepolicy/policycounterclear" );
-   std::optional<EgressTunnelCounterControlSm> sm;
-   sm.emplace( status, common );
-   for( U32 writes = 2, isOver = 0; !isOver; ++writes ) {
-      SCOPED_TRACE( writes );
-      sm->updateCounters( EgressTunnel_, 0, 0, 5, 10, 1000 );
-      Vek::afterWrite = [ left = writes ]() mutable {
-         if( !--left )
-            throw std::exception();
-      };
-      try {
-         clears->clearAllIs( true );
-         isOver = 1;
-      } catch( std::exception const & ) {
+   std::function<void( bool )> const requests[] = {
+      [ & ]( bool there ) { clears->clearAllIs( there ); },
+      [ & ]( bool there ) {
+         if( there )
+            clears->policyClearRequestIs( policy, true );
+         else
+            clears->policyClearRequestDel( policy );
+      },
+   };
+   for( auto const & requestIs : requests ) {
+      SCOPED_TRACE( &requestIs - requests ? "one policy" : "all policies" );
+      std::optional<EgressTunnelCounterControlSm> sm;
+      sm.emplace( status, common );
+      for( U32 writes = 2, isOver = 0; !isOver; ++writes ) {
+         SCOPED_TRACE( writes );
+         sm->updateCounters( EgressTunnel_, 0, 0, 5, 10, 1000 );
+         Vek::afterWrite = [ left = writes ]() mutable {
+            if( !--left )
+               throw std::exception();
+         };
+         try {
+            requestIs( true );
+            isOver = 1;
+         } catch( std::exception const & ) {
+         }
+         Vek::afterWrite = nullptr;
+         sm.reset();
+         requestIs( false );
+         sm.emplace( status, common );
+         EXPECT_EQ( tunnels( policyTunnel ), Counts() );
+         EXPECT_EQ( policyCounts( policy ), Counts() );
+         sm->updateCounters( EgressTunnel_, 0, 0, 5, 10, 1000 );
+         sm.reset();
+         sm.emplace( status, common );
+         EXPECT_EQ( tunnels( policyTunnel )->packets, 10 ) << "once";
+         requestIs( true );
+         requestIs( false );
       }
-      Vek::afterWrite = nullptr;
-      sm.reset();
-      clears->clearAllIs( false );
-      sm.emplace( status, common );
-      EXPECT_EQ( tunnels( policyTunnel ), Counts() );
-      EXPECT_EQ( policyCounts( policy ), Counts() );
-      sm->updateCounters( EgressTunnel_, 0, 0, 5, 10, 1000 );
-      sm.reset();
-      sm.emplace( status, common );
-      EXPECT_EQ( tunnels( policyTunnel )->packets, 10 ) << "once";
-      clears->clearAllIs( true );
-      clears->clearAllIs( false );
    }
 }
 
