@@ -47,6 +47,10 @@ U64 parts( U64 value, U32 width ) { // that fit
    return value ? ( value - 1 ) / largest( width ) + 1 : 1;
 }
 
+U64 recordsOf( Counts const & counts, Layout::Widths const & widths ) {
+   return std::max( parts( counts.packets, widths.first ), parts( counts.bytes, widths.second ) );
+}
+
 void put( CounterRecord & record, U32 lowest, U32 width, U64 value ) {
    for( value &= largest( width ); value && width; ) {
       U32 const shift = lowest % 32;
@@ -118,7 +122,7 @@ bool CounterProcessor::sendOne( Counter & counter, std::function<bool( CounterRe
    Counts now = counter.pending;
    bool const runsOn = counter.at.source.sourceType == Counters::sample_;
    if( !runsOn ) { // the engine would have sent records in between
-      U64 const records = std::max( parts( now.packets, widths.first ), parts( now.bytes, widths.second ) );
+      U64 const records = recordsOf( now, widths );
       now = { now.packets / records, now.bytes / records };
    }
    CounterRecord const its = record( counter, runsOn ? counter.running + now.packets : now.packets, now.bytes );
@@ -189,6 +193,17 @@ CounterRecord CounterProcessor::record( Counter const & counter, U64 first, U64 
    if( layout.core != none )
       put( record, layout.core, 1, counter.at.engine.localCoreId.value() );
    return record;
+}
+
+U32 CounterProcessor::ringsToCome() const {
+   U64 most = 0;
+   for( auto const & [ fifo, queue ] : queues_ ) {
+      U64 records = 0;
+      for( Counter const * const counter : queue )
+         records += recordsOf( counter->pending, layoutOf( major_ ).storage[ counter->storage ] );
+      most = std::max( most, records / CrpsCounters::hostmemEntries() );
+   }
+   return static_cast<U32>( most );
 }
 
 void CounterProcessor::reset() {

@@ -55,6 +55,8 @@ class CounterProcessor {
    // Sends records until nothing is left in the engines of that FIFO or `send` refuses one.
    void flush( U32 fifo, std::function<bool( CounterRecord const & )> const & send );
 
+   U32 ringsToCome() const; // that the FIFO with the most to send will fill
+
    void reset(); // forgets what hasn't been sent
 
    void engineIsProgrammed( Hardware::Kora::Counters::CoreCrpsInfo const & engine ); // running counts begin anew

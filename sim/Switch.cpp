@@ -430,6 +430,13 @@ void Switch::run( Vek::Seconds duration ) {
    work( [ duration ] { Vek::activityManager().runUntil( Vek::System::currentTime() + duration ); } );
 }
 
+void Switch::settle() {
+   U32 polls = 0; // each takes what the rings hold
+   for( auto const & [ fap, its ] : chips() )
+      polls = std::max( polls, its->counters().ringsToCome() );
+   run( Traffic::quiet + polls );
+}
+
 void Switch::live( std::function<void()> const & write ) {
    notItsOwn_ = true;
    work( write );

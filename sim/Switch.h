@@ -150,6 +150,7 @@ class Switch : private SchanAccel::CopPort {
    }
 
    void run( Vek::Seconds duration );
+   void settle(); // until all is counted and published, also of a chip that was away for long
    void live( std::function<void()> const & write ); // somebody else's, which the agent reacts to, and may die over
    Vek::Seconds moment(); // a little time passes, so that every card, port and request has a time of its own
 

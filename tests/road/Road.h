@@ -23,7 +23,7 @@ struct Road {
    }
 
    void check( bool killed = false ) { // an agent, with what it had in hand
-      sw.run( Sim::Traffic::quiet );
+      sw.settle();
       for( Sim::Traffic * const its : sw.traffic() )
          if( !unread.contains( its->kind() ) ) {
             Sim::Shown const seen = readers.read( its->kind() );
