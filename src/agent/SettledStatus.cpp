@@ -210,6 +210,8 @@ void SettledStatus::settleChip( FapId fap, bool stays ) {
       }
    }
 
+   if( name.empty() )
+      status->fapNameDel( fap ); // first, as the chip's last drops are read by its revision
    if( info != formerInfo )
       chips->fapInfoDel( fap );
    if( revision != formerRevision )

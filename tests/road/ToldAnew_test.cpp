@@ -251,16 +251,20 @@ TEST( OneChipToldAnew, countsItsDropsOnce ) {
       sw.card( 2, neighbour );
       sw.start( KoraCounters::agentFactory );
       sw.run( 8 );
-      ASSERT_TRUE( sw.count( FlexCounters::EgressAclDrop_, chip, 0,
-         CrpsCounters::egressEntryRangeBase( CrpsCounters::aclDrop_, revision.majorRev ), { 7, 700 } ) );
-      auto const check = [ & ] {
+      auto const drop = [ & ]( U64 packets ) {
+         ASSERT_TRUE( sw.count( FlexCounters::EgressAclDrop_, chip, 0,
+            CrpsCounters::egressEntryRangeBase( CrpsCounters::aclDrop_, revision.majorRev ),
+            { packets, 100 * packets } ) );
+      };
+      drop( 7 );
+      auto const check = [ & ]( U64 dropped = 7 ) {
          sw.run( 12 );
          U64 packets = 0;
          Catalogue::TableReader( Catalogue::drops ).for_each( [ & ]( Catalogue::Drops const & its ) {
             if( its.key.name == "EgressAclDropCounter" )
                packets += its.count;
          } );
-         EXPECT_EQ( packets, 7 );
+         EXPECT_EQ( packets, dropped );
       };
       check();
       sw.live( [ & ] { // all at once, as by an agent that begins anew
@@ -277,6 +281,13 @@ TEST( OneChipToldAnew, countsItsDropsOnce ) {
          chips->fapNumCoresIs( chip, cores );
       } );
       check();
+      sw.run( 2 ); // past the latest look at them
+      drop( 4 );
+      sw.run( 2 );
+      chips->fapRevisionDel( chip ); // its card goes last
+      chips->fapNameDel( chip );
+      sw.pull( 1 );
+      check( 11 );
    }
 }
 
