@@ -173,11 +173,14 @@ void SpecialStatusPopulateSm::handleMactCamEntries( U32 fapId ) {
    lemCounter_->lemOverflowIs( now );
 }
 
-// Who reads the registers takes note of a new card after this. Its marks begin at 0.
+// Who reads the registers takes note of a new card after this. Its marks and discards begin at 0.
 void SpecialStatusPopulateSm::handleFapEcnCounter( U32 fapId ) {
    VEK_TRACE( specialTrace, 8, "SpecialStatusPopulateSm::handleFapEcnCounter fapId: ", fapId );
-   if( status_->fapInfo( fapId ).cardGenIdTime != fapInfoDir_->fapInfo( fapId ).cardGenIdTime )
-      ecnCounterIs( fapId, 0, Vek::System::currentTime() );
+   if( status_->fapInfo( fapId ).cardGenIdTime == fapInfoDir_->fapInfo( fapId ).cardGenIdTime )
+      return;
+   ecnCounterIs( fapId, 0, Vek::System::currentTime() );
+   status_->rqpDiscardsCountDel( fapId );
+   status_->rqpDiscardsLastOccurredDel( fapId );
 }
 
 void SpecialStatusPopulateSm::handleIreEventorCounter( U32 fapId ) {

@@ -479,6 +479,15 @@ TEST_F( DebugCounters, tellOfMoreDiscardsThanEver ) {
       Vek::Seconds const time = std::exchange( last, status->rqpDiscardsLastOccurred( 0 ) );
       EXPECT_EQ( last > time, c.count > std::exchange( before, c.count ) );
    }
+   sw.pull( 0 );
+   EXPECT_EQ( status->rqpDiscardsCount( 0 ), 12 );
+   sw.card( 0, FapRevision::fapRevAradB1() ); // the next one has its own
+   sw.run( 0.1 );
+   EXPECT_EQ( status->rqpDiscardsLastOccurred( 0 ), 0 );
+   poll();
+   sw.chip( 0 )->countInc( debugRegister( sw, 0, "RqpDiscardPacketCtr" ), 3 );
+   poll();
+   EXPECT_EQ( status->rqpDiscardsCount( 0 ), 3 );
 }
 
 // What others read of the sums, beside drops.
