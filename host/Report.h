@@ -2,7 +2,7 @@
 // What the show prints, for people: what happens, and a table for each kind of counted things, with what each
 // should be beside what another process reads. One count that is wrong makes the whole show fail.
 
-#include "host/Shown.h"
+#include "host/Readers.h"
 #include "vek/Text.h"
 
 #include <algorithm>

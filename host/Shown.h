@@ -1,13 +1,10 @@
 #pragma once
-// What people are shown of published counts.
+// How published counts become what people are shown.
 
+#include "host/Readers.h"
 #include "plinx/Catalogue.h"
 
 #include <arpa/inet.h>
-#include <map>
-
-using Numbers = std::vector<std::uint64_t>;   // one a column
-using Shown = std::map<std::string, Numbers>; // by object
 
 inline std::string nameOf( Catalogue::Intf const & its ) { return std::string( its.view() ); }
 

@@ -18,6 +18,9 @@
 namespace Sim {
 
 struct Everything { // a line for each kind
+   Everything( Switch & itsSwitch, U32 seed );
+   ~Everything();
+
    Switch & itsSwitch;
    U32 const seed;
 

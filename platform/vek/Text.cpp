@@ -4,6 +4,7 @@
 #include <cctype>
 #include <cmath>
 #include <cstdio>
+#include <sstream>
 
 namespace Vek {
 
@@ -11,6 +12,13 @@ void printReal( std::ostream & out, F64 value ) {
    char digits[ 32 ];
    auto const [ end, error ] = std::to_chars( digits, digits + sizeof digits, value );
    out.write( digits, end - digits );
+}
+
+String joinedPieces( std::initializer_list<Piece> pieces ) {
+   std::ostringstream out;
+   for( Piece const & piece : pieces )
+      out << piece;
+   return std::move( out ).str();
 }
 
 String hex( U64 number ) {

@@ -20,7 +20,6 @@
 #include <concepts>
 #include <initializer_list>
 #include <ostream>
-#include <sstream>
 #include <string_view>
 #include <type_traits>
 #include <utility>
@@ -81,11 +80,35 @@ void print( std::ostream & out, T const & value ) {
    }
 }
 
+// One piece of a text, whatever its type, for the length of a call. So what puts texts together is compiled once, and not
+// for every row of types.
+class Piece {
+ public:
+   template<class T>
+   Piece( T const & value )
+      : value_( &value ),
+        print_( []( std::ostream & out, void const * its ) { print( out, *static_cast<T const *>( its ) ); } ) {}
+
+   template<std::size_t size>
+   Piece( char const ( &text )[ size ] )
+      : value_( text ),
+        print_( []( std::ostream & out, void const * its ) { out << static_cast<char const *>( its ); } ) {}
+
+   friend std::ostream & operator<<( std::ostream & out, Piece const & its ) {
+      its.print_( out, its.value_ );
+      return out;
+   }
+
+ private:
+   void const * value_;
+   void ( *print_ )( std::ostream &, void const * );
+};
+
+String joinedPieces( std::initializer_list<Piece> pieces );
+
 template<class... Pieces>
 String joined( Pieces const &... pieces ) {
-   std::ostringstream out;
-   ( print( out, pieces ), ... );
-   return std::move( out ).str();
+   return joinedPieces( { pieces... } );
 }
 
 template<class T>

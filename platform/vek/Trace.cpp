@@ -51,15 +51,16 @@ void Trace::maskIs( String const & name, U32 mask ) {
 
 void Trace::sinkIs( Sink sink ) { traces().sink = std::move( sink ); }
 
-void Trace::write( U32 level, String const & text ) const {
+void Trace::line( U32 level, std::initializer_list<Piece> pieces ) const {
+   String const text = joinedPieces( pieces );
    if( traces().sink )
       traces().sink( name_, level, text );
    else
       std::fprintf( stderr, "%s %u: %s\n", name_, level, text.c_str() );
 }
 
-void Stop::now( String const & text ) const {
-   std::fprintf( stderr, "%s%s (%s:%d)\n", what_, text.c_str(), file_, line_ );
+void Stop::now( std::initializer_list<Piece> pieces ) const noexcept {
+   std::fprintf( stderr, "%s%s (%s:%d)\n", what_, joinedPieces( pieces ).c_str(), file_, line_ );
    std::abort();
 }
 

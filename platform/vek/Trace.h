@@ -32,10 +32,7 @@ class Trace { // one static object a source file
 
    bool on( U32 level ) const { return mask_ >> level & 1; }
 
-   template<class... Pieces>
-   [[gnu::cold, gnu::noinline]] void line( U32 level, Pieces const &... pieces ) const {
-      write( level, joined( pieces... ) );
-   }
+   [[gnu::cold]] void line( U32 level, std::initializer_list<Piece> pieces ) const;
 
    // Bit n for level n, for the handles of that name, also those made later.
    static void maskIs( String const & name, U32 mask );
@@ -43,8 +40,6 @@ class Trace { // one static object a source file
    static void sinkIs( Sink sink ); // null: stderr again
 
  private:
-   void write( U32 level, String const & text ) const;
-
    char const * const name_;
    U32 mask_;
 };
@@ -52,7 +47,7 @@ class Trace { // one static object a source file
 #define VEK_TRACE( trace, level, ... )                                                                               \
    do {                                                                                                              \
       if( __builtin_expect( ( trace ).on( level ), false ) )                                                         \
-         ( trace ).line( level, __VA_ARGS__ );                                                                       \
+         ( trace ).line( level, { __VA_ARGS__ } );                                                                   \
    } while( false )
 
 // Ends the process, even if a piece of the message throws.
@@ -60,16 +55,11 @@ class Stop {
  public:
    Stop( char const * what, char const * file, int line ) : what_( what ), file_( file ), line_( line ) {}
 
-   ~Stop() { now( "" ); }
+   ~Stop() { now( {} ); }
 
-   template<class... Pieces>
-   [[noreturn, gnu::cold, gnu::noinline]] void operator()( Pieces const &... pieces ) const noexcept {
-      now( joined( pieces... ) );
-   }
+   [[noreturn, gnu::cold]] void now( std::initializer_list<Piece> pieces ) const noexcept;
 
  private:
-   [[noreturn]] void now( String const & text ) const;
-
    char const * const what_;
    char const * const file_;
    int const line_;
@@ -78,9 +68,10 @@ class Stop {
 #define VEK_ASSERT( expression, ... )                                                                                \
    ( __builtin_expect( static_cast<bool>( expression ), true )                                                       \
          ? static_cast<void>( 0 )                                                                                    \
-         : Vek::Stop( "assertion failed: " #expression __VA_OPT__( ": " ), __FILE__, __LINE__ )( __VA_ARGS__ ) )
+         : Vek::Stop( "assertion failed: " #expression __VA_OPT__( ": " ), __FILE__, __LINE__ )                      \
+              .now( { __VA_ARGS__ } ) )
 
-#define VEK_FATAL( ... ) Vek::Stop( "", __FILE__, __LINE__ )( __VA_ARGS__ )
+#define VEK_FATAL( ... ) Vek::Stop( "", __FILE__, __LINE__ ).now( { __VA_ARGS__ } )
 
 enum LogSeverity : U32 { logError = 3, logWarning = 4, logInformation = 6 }; // as syslog numbers them
 

@@ -4,7 +4,8 @@
 
 #include "agent/AgentFactory.h"
 #include "flexcounters/FlexCounters.h"
-#include "host/QueueReader.h"
+#include "host/Readers.h"
+#include "plinx/Catalogue.h"
 #include "plinx/Mem.h"
 #include "queue/CounterEngineAccessor.h"
 #include "sim/Queues.h"
@@ -160,10 +161,10 @@ struct QueueRoad : testing::TestWithParam<U32> {
          sw.killAfter( sw.never );
       }
       sw.run( Sim::Traffic::quiet );
-      queues.handleSeen( reader.read() ); // without what dead agents have taken along
+      queues.handleSeen( readers.read( "queue" ) ); // without what dead agents have taken along
       handleSeen( intfReader.read( queues.ports() ) );
       EXPECT_EQ( intfReader.read( queues.ports() ), expectedIntfs() ) << event;
-      EXPECT_EQ( reader.read(), queues.shown() ) << event;
+      EXPECT_EQ( readers.read( "queue" ), queues.shown() ) << event;
       std::vector<IntfId> intfs = queues.ports();
       for( auto const & [ portChannel, config ] :
          sw.entity<Interface::EthLagIntfConfigDir>( "interface/config/eth/lag" )->intfConfig() )
@@ -176,7 +177,7 @@ struct QueueRoad : testing::TestWithParam<U32> {
       std::array{ Sim::Jericho2B0, Sim::Jericho2cA1, Sim::Jericho2cPlusA0, Sim::Qumran2aB1 }[ GetParam() % 4 ] };
    Sim::Switch sw{ 4 };
    Queues queues{ sw, GetParam() };
-   QueueReader reader;
+   Readers readers;
    IntfReader intfReader;
    Accessor const accessor{ sw };
    std::map<IntfId, U64> denied, deniedInHand;

@@ -30,7 +30,7 @@ void * operator new( std::size_t size ) {
    return memory;
 }
 
-void operator delete( void * memory ) noexcept {
+[[gnu::noinline]] void operator delete( void * memory ) noexcept { // inlined, it looks mismatched to g++
    heap -= malloc_usable_size( memory );
    std::free( memory );
 }
