@@ -53,15 +53,17 @@ bool LocalIntfCounterSm::isAtItsPlace() const {
 }
 
 // What its registers hold is new if the port has counted there before, also for the agent before this one, or nobody has:
-// older chips begin at 0.
-void LocalIntfCounterSm::comesToItsPlace() {
+// older chips begin at 0. A port that was mapped anew while no agent ran may have come back from elsewhere, and others have
+// counted there meanwhile.
+void LocalIntfCounterSm::comesToItsPlace( bool isFollowed ) {
    auto & status = *counterInterfaceSm_->status();
    PortPlacement const & its = licd_.placement;
    CountedPort const port = countedPort();
    CountedPort const before = counterInterfaceSm_->countedPorts()->port( port.place );
    bool const isFirst = before == CountedPort() || before.cardGenIdTime != port.cardGenIdTime;
    bool const qualified = status.qualifiedIntfHas( port.intfId )
-      && ( !its.hasMibConfig() || status.qualifiedIntf( port.intfId ).portGenTime == its.portGenTime );
+      && ( ( isFollowed && !its.hasMibConfig() )
+         || status.qualifiedIntf( port.intfId ).portGenTime == its.portGenTime );
    bool const isNew = isFirst ? qualified || !its.hasMibConfig() : qualified && before == port;
    if( isNew && !its.nifIsQsgmii )
       status.qualifiedIntfIs( port.intfId, its.portGenTime );
@@ -78,10 +80,9 @@ void LocalIntfCounterSm::comesToItsPlace() {
 }
 
 void LocalIntfCounterSm::placed( PortPlacement const & placement ) {
-   bool const isSamePort = placement.isSamePort( licd_.placement );
-   licd_.placement = placement;
-   if( !isSamePort || !isAtItsPlace() )
-      comesToItsPlace();
+   PortPlacement const before = std::exchange( licd_.placement, placement );
+   if( !placement.isSamePort( before ) || !isAtItsPlace() )
+      comesToItsPlace( before != PortPlacement() );
    bool const mibConfigRequired = placement.hasMibConfig();
    bool const scrubReadRequired = !counterInterfaceSm_->status()->qualifiedIntfHas( licd_.intfId );
    VEK_TRACE( intfTrace, 8, "CounterInterfaceSm::doAttemptSetFapAndSerdes intfId: ", licd_.intfId,

@@ -34,8 +34,8 @@ class LocalIntfCounterSm : public Vek::Entity {
    void waitForScrubRead();
    void doQualifyIntf();
    CountedPort countedPort() const;
-   bool isAtItsPlace() const; // nobody else has come there since, and the chip wasn't reset
-   void comesToItsPlace();
+   bool isAtItsPlace() const;               // nobody else has come there since, and the chip wasn't reset
+   void comesToItsPlace( bool isFollowed ); // by this agent, from where it was
 
    LocalIntfCounterDir licd_;
    CounterInterfaceSm * const counterInterfaceSm_;

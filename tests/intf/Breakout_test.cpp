@@ -78,6 +78,32 @@ TEST( Breakout, leavesDeniedPacketsToThePortThatWasThere ) {
    EXPECT_EQ( port.denied( Breakout::split[ 0 ] ), 0 );
 }
 
+// A port that comes back to its lane while no agent runs finds there what others have received, too. Nobody can tell that
+// apart, so it begins anew. One that nobody has touched goes on.
+TEST( Breakout, leavesAloneWhatOthersHaveReceivedWithoutAnAgent ) {
+   for( auto const revision : { Sim::AradB1, Sim::JerichoB0, Sim::Jericho2B0 } )
+      for( bool const split : { false, true } ) {
+         SCOPED_TRACE( Vek::text( revision ) + ( split ? " split" : "" ) );
+         PortWithLanes port( revision );
+         port.sw.run( 12 );
+         port.receive( 0, 10 );
+         port.sw.run( 12 );
+         port.agent = nullptr;
+         port.sw.stop();
+         port.receive( 0, 100 );
+         if( split ) {
+            port.breakout.portsAre( Breakout::split );
+            port.receive( 0, 1'000'000 );
+            port.breakout.portsAre( Breakout::whole );
+         }
+         port.start();
+         port.sw.run( 12 );
+         port.receive( 0, 5 );
+         port.sw.run( 12 );
+         EXPECT_EQ( port.received( Breakout::whole[ 0 ] ), split ? 15 : 115 );
+      }
+}
+
 // A port comes to a lane, leaves it before anybody has read there, and comes back.
 TEST( Breakout, leavesAloneWhatAnotherPortHasLeftOnALane ) {
    for( auto const revision : { Sim::AradB1, Sim::JerichoB0, Sim::Jericho2B0 } ) {
@@ -124,7 +150,31 @@ struct BreakoutLife : testing::TestWithParam<U32> {
          port = { port.most, its.received( intf ), polled() };
    }
 
+   void portsChangeWithoutAnAgent() { // who comes back by the same name goes on
+      its.sw.run( 12 );               // all that was denied is told
+      if( below( 2 ) || !its.sw.kill( below( 1000 ), 3 ) ) {
+         its.agent = nullptr;
+         its.sw.stop();
+      }
+      auto const before = std::exchange( ports, {} );
+      for( U32 changes = 1 + below( 3 ); changes; --changes ) {
+         its.breakout.portsAre( std::array{ Breakout::whole, Breakout::halves, Breakout::split }[ below( 3 ) ] );
+         for( U32 lane = 0; lane != 4; ++lane )
+            if( Nelto::IntfId const & intf = its.breakout.port( lane ).intfId; intf != Nelto::IntfId() ) {
+               U64 const frames = below( 1000 );
+               its.receive( lane, frames );
+               unseen[ intf ] += frames;
+            }
+      }
+      for( Nelto::IntfId const & intf : its.breakout.names() )
+         if( intf != Nelto::IntfId() )
+            ports[ intf ] = before.contains( intf ) ? before.at( intf ) : Port();
+      its.start();
+      beginAnew();
+   }
+
    void send() {
+      U32 const time = below( 20 );
       for( U32 lane = 0; lane != 4; ++lane ) {
          Nelto::IntfId const & intf = its.breakout.port( lane ).intfId;
          if( !ports.contains( intf ) || below( 3 ) )
@@ -135,16 +185,16 @@ struct BreakoutLife : testing::TestWithParam<U32> {
          port.most += frames;
          if( polled() > port.since + 3 )
             port.least += frames;
-         if( below( 2 ) )
+         if( !time || below( 2 ) ) // the chip must have told of them
             continue;
          its.deny( lane, frames );
          denied[ intf ] += frames;
       }
-      its.sw.run( 0.15 * below( 20 ) ); // often in the midst of a poll
+      its.sw.run( 0.15 * time ); // often in the midst of a poll
    }
 
    void happens() {
-      U32 const event = below( 9 );
+      U32 const event = below( 10 );
       life += " " + std::to_string( event );
       switch( event ) {
       case 0:
@@ -181,6 +231,10 @@ struct BreakoutLife : testing::TestWithParam<U32> {
          its.sw.card( 3, revision ).ports( 4 );
          its.breakout.cardIs();
          ports = { { Breakout::whole[ 0 ], { .since = polled() } } };
+         unseen.clear();
+         break;
+      case 9:
+         portsChangeWithoutAnAgent();
          break;
       }
    }
@@ -190,7 +244,7 @@ struct BreakoutLife : testing::TestWithParam<U32> {
       its.sw.run( 12 );
       for( auto const & [ intf, port ] : ports ) {
          EXPECT_GE( its.received( intf ), port.least ) << intf << life;
-         EXPECT_LE( its.received( intf ), port.most ) << intf << life;
+         EXPECT_LE( its.received( intf ), port.most + unseen[ intf ] ) << intf << life;
       }
       for( auto const & [ intf, packets ] : denied )
          EXPECT_LE( its.denied( intf ), packets ) << intf << life;
@@ -204,6 +258,7 @@ struct BreakoutLife : testing::TestWithParam<U32> {
       its.sw.entity<Uxo::Counters::CliConfig>( "counter/global/intfconfig" );
    std::map<Nelto::IntfId, Port> ports{ { Breakout::whole[ 0 ], {} } };
    std::map<Nelto::IntfId, U64> denied;
+   std::map<Nelto::IntfId, U64> unseen; // came in while no agent ran
    Vek::String life;
 };
 
