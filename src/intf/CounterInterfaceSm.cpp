@@ -330,6 +330,10 @@ void CounterInterfaceSm::doAttemptSetFapAndSerdes( IntfId const & intfId ) {
       return;
    FLIT( intfFlitlog, "CounterInterfaceSm::doAttemptSetFapAndSerdes input params valid intfId: ", intfId );
    traceChanges( licd.placement, placement, intfId );
+   if( in_.allEthIntfCounters->counter( intfId ).intfStatistics.timestamp < placement.chip.cardGenIdTime ) {
+      in_.allEthIntfCounters->counterIs( { intfId } ); // that was on another card, which went while no agent ran
+      licd.rates = PortRates();
+   }
    sm->placed( placement );
 }
 

@@ -145,7 +145,6 @@ TEST( MacsecPorts, ofAnotherCardBeginAnew ) {
    port.start();
    for( bool const seen : { true, false } ) {
       total( 1000 );
-      U64 const before = seen ? 0 : port.inUcast(); // an interface that nobody has seen go
       if( !seen ) {
          port.agent = nullptr;
          port.sw.stop();
@@ -155,9 +154,9 @@ TEST( MacsecPorts, ofAnotherCardBeginAnew ) {
       if( !seen )
          port.start();
       port.sw.run( 5 );
-      EXPECT_EQ( port.inUcast(), before );
+      EXPECT_EQ( port.inUcast(), 0 );
       total( 1500 );
-      EXPECT_EQ( port.inUcast(), before + 1500 );
+      EXPECT_EQ( port.inUcast(), 1500 );
    }
 }
 
