@@ -284,6 +284,8 @@ void CounterQueueSm::updateDropCounters() {
 }
 
 void CounterQueueSm::tellDrops( FapId fap ) {
+   if( koraStatus_->fapRevision( fap ).isFapRevUnknown() )
+      return; // nobody knows where they stand
    internalDropSm_->updateCounterWithName(
       "EgressAclDropCounter", fap, counterAccessor_->egressAclDropCounter( fap ).value() );
    internalDropSm_->updateCounterWithName(

@@ -281,6 +281,12 @@ TEST( OneChipToldAnew, countsItsDropsOnce ) {
          chips->fapNumCoresIs( chip, cores );
       } );
       check();
+      sw.stop();
+      chips->fapRevisionDel( chip );
+      sw.start( KoraCounters::agentFactory );
+      check();
+      chips->fapRevisionIs( chip, revision );
+      check();
       sw.run( 2 ); // past the latest look at them
       drop( 4 );
       sw.run( 2 );
