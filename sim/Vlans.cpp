@@ -1,7 +1,6 @@
 #include "sim/Vlans.h"
 
 #include "flexcounters/FlexCounters.h"
-#include "interface/Interfaces.h"
 
 namespace Sim {
 
@@ -30,21 +29,25 @@ bool Vlans::hasTables( FeatureId feature ) const {
 
 // ---- Routed interfaces ----
 
+RoutedIntfs::RoutedIntfs( Switch & itsSwitch, U32 seed, std::vector<char const *> columns,
+   std::vector<FeatureId> features, Vek::Ptr<Interface::IntfConfigDir> const & configs,
+   std::vector<FeatureId> const & others )
+   : PublishedTraffic( itsSwitch, seed, std::move( columns ), std::move( features ), others ),
+     configs_( configs ),
+     bridging_( itsSwitch.entity<Bridging::Config>( "bridging/config" ) ) {}
+
 void RoutedIntfs::configure( Vek::String const & intf, bool there ) {
-   auto const config = switch_.entity<Bridging::Config>( "bridging/config" );
+   configs_->intfConfigIs( intf, there ? Vek::make<Interface::EthPhyIntfConfig>() : nullptr );
    if( there )
-      config->internalVlanIs( intf, vlanOf( intf ) );
+      bridging_->internalVlanIs( intf, vlanOf( intf ) );
    else
-      config->internalVlanDel( intf );
+      bridging_->internalVlanDel( intf );
 }
 
-void RoutedIntfs::tellAnew( Vek::String const & intf ) { // it has a status or a VLAN all the time
-   auto const statuses = switch_.entity<Interface::EthIntfStatusDir>( "interface/status/eth/intf" );
-   statuses->intfStatusIs( intf, Vek::make<Interface::IntfStatus>() );
-   configure( intf, false );
+void RoutedIntfs::tellAnew( Vek::String const & intf ) {
+   bridging_->internalVlanDel( intf );
    passTime();
    configure( intf, true );
-   statuses->intfStatusDel( intf );
 }
 
 void RoutedIntfs::clear( Vek::String const & what ) {
@@ -54,7 +57,7 @@ void RoutedIntfs::clear( Vek::String const & what ) {
 
 SubIntfPackets::SubIntfPackets( Switch & itsSwitch, U32 seed )
    : RoutedIntfs( itsSwitch, seed, { "type 1", "type 2", "MPLS" }, { FlexCounters::IpVsiIngress_ },
-      { FlexCounters::IpIngress_ } ) {
+      itsSwitch.entity<Interface::SubIntfConfigDir>( "interface/config/subintf" ), { FlexCounters::IpIngress_ } ) {
    switch_.entity<Interface::EthIntfStatusDir>( "interface/status/eth/intf" )
       ->intfStatusIs( "Ethernet9/1", Vek::make<Interface::IntfStatus>() );
 }

@@ -2,6 +2,7 @@
 
 #include "features/Bridging.h"
 #include "flexcounters/FlexCounters.h"
+#include "interface/Interfaces.h"
 #include "sim/Published.h"
 
 namespace Sim {
@@ -30,7 +31,8 @@ class Vlans : public FlexTraffic { // by number
 
 class RoutedIntfs : public PublishedTraffic { // known by their internal VLANs, and cleared by name
  public:
-   using PublishedTraffic::PublishedTraffic;
+   RoutedIntfs( Switch & itsSwitch, U32 seed, std::vector<char const *> columns, std::vector<FeatureId> features,
+      Vek::Ptr<Interface::IntfConfigDir> const & configs, std::vector<FeatureId> const & others = {} );
 
    void clear( Vek::String const & what ) override;
 
@@ -40,6 +42,9 @@ class RoutedIntfs : public PublishedTraffic { // known by their internal VLANs, 
  private:
    void configure( Vek::String const & intf, bool there ) override;
    void tellAnew( Vek::String const & intf ) override;
+
+   Vek::Ptr<Interface::IntfConfigDir> const configs_;
+   Vek::Ptr<Bridging::Config> const bridging_;
 };
 
 class VlanClasses : public RoutedIntfs { // what comes on routed "Port-Channel7", by traffic class
@@ -47,7 +52,8 @@ class VlanClasses : public RoutedIntfs { // what comes on routed "Port-Channel7"
    VlanClasses( Switch & itsSwitch, U32 seed )
       : RoutedIntfs( itsSwitch, seed,
          { "class 0", "class 1", "class 2", "class 3", "class 4", "class 5", "class 6", "class 7" },
-         { FlexCounters::VlanTcIngress_ } ) {}
+         { FlexCounters::VlanTcIngress_ },
+         itsSwitch.entity<Interface::EthLagIntfConfigDir>( "interface/config/eth/lag" ) ) {}
 
    Vek::String kind() const override { return "traffic class"; }
 

@@ -30,6 +30,8 @@ KnownIntfs::KnownIntfs(
         { { IntfConfigDir::intfConfigAttr, &KnownIntfs::handleIntf } } ),
      vlanIntfConfigDir_( common->entityManager()->mounted<IntfConfigDir const>( "interface/config/eth/vlan" ), this,
         { { IntfConfigDir::intfConfigAttr, &KnownIntfs::handleIntf } } ),
+     lagIntfConfigDir_( common->entityManager()->mounted<IntfConfigDir const>( "interface/config/eth/lag" ), this,
+        { { IntfConfigDir::intfConfigAttr, &KnownIntfs::handleIntf } } ),
      uxoL3IntfTable_( uxoL3IntfTable, this, { { UxoL3Intf::Table::intfL3IdAttr, &KnownIntfs::handleIntf } } ),
      bridgingConfig_( common->entityManager()->mounted<Bridging::Config const>( "bridging/config" ), this,
         { { Bridging::Config::vlanAttr, &KnownIntfs::handleVlan } } ) {
@@ -50,7 +52,8 @@ KnownIntfs::KnownIntfs(
    addAll( vlanIntfConfigDir_->intfConfig() );
    for( U32 vlan = 0; vlan != vlanIntfs_.size(); ++vlan )
       if( IntfId const intfId = vlanIntfs_[ vlan ]; intfId != IntfId() ) {
-         bool const known = intfHas( intfId ); // it may have gone while there was no agent
+         bool const known = intfHas( intfId ) // it may have gone while there was no agent
+            || lagIntfConfigDir_->intfConfigHas( intfId );
          vlanIntfIs( vlan, known ? intfId : IntfId() );
          if( known && !intf( intfId ) )
             intfIs( intfId, vlan ); // its number isn't told yet
@@ -66,7 +69,8 @@ bool KnownIntfs::hasStatus( IntfId const & intfId ) const {
 
 bool KnownIntfs::hasMore( IntfId const & intfId ) const {
    return uxoL3IntfTable_->intfIdToL3Id( intfId ) || subIntfConfigDir_->intfConfigHas( intfId )
-      || vlanIntfConfigDir_->intfConfigHas( intfId );
+      || vlanIntfConfigDir_->intfConfigHas( intfId )
+      || ( intfHas( intfId ) && lagIntfConfigDir_->intfConfigHas( intfId ) );
 }
 
 bool KnownIntfs::isThere( IntfId const & intfId ) const {

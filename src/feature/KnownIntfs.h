@@ -3,7 +3,7 @@
 // piece by piece, in any order, and sometimes anew. What they don't tell for a moment stays as it was:
 //  - An interface goes when neither a status, nor a number in hardware, nor its configuration is left of it. Ports keep
 //    these without their card, so they go with their status and their place in the map of ports, and take along who has
-//    no status of its own on them.
+//    no status of its own on them. Port-channels come with their number, and stay as long as they are configured.
 //  - A VLAN is that interface's who had it last, also if an agent has ended since: chips tell late what they have counted.
 //    It is nobody's once that interface goes, or the VLAN is configured as an ordinary one. VLAN interfaces have theirs
 //    by name.
@@ -47,6 +47,7 @@ class KnownIntfs : public Vek::Entity {
    Vek::Watch<Interface::SubIntfStatusDir const> const subIntfStatusDir_;
    Vek::Watch<Interface::IntfConfigDir const> const subIntfConfigDir_;
    Vek::Watch<Interface::IntfConfigDir const> const vlanIntfConfigDir_;
+   Vek::Watch<Interface::IntfConfigDir const> const lagIntfConfigDir_;
    Vek::Watch<UxoL3Intf::Table const> const uxoL3IntfTable_;
    Vek::Watch<Bridging::Config const> const bridgingConfig_;
 };

@@ -80,6 +80,25 @@ TEST_F( Known, interfacesStayAsLongAsTheyAreConfigured ) {
    }
 }
 
+// They come when they are routed.
+TEST_F( Known, portChannelsAreThereUntilTheyAreDeconfigured ) {
+   IntfId const lag = "Port-Channel1";
+   auto const configs = entities->entityIs<Interface::IntfConfigDir>( "interface/config/eth/lag" );
+   configs->intfConfigIs( lag, Vek::make<Interface::EthPhyIntfConfig>() );
+   EXPECT_FALSE( intfs->intfHas( lag ) );
+   numbers->l3IdIs( lag, 1001 );
+   numbers->l3IdIs( lag, 0 );
+   for( bool const restarted : { false, true } ) {
+      EXPECT_EQ( intfs->intf( lag ), 1001 );
+      EXPECT_EQ( intfs->ofVlan( 1001 ), lag );
+      if( !restarted )
+         start();
+   }
+   configs->intfConfigDel( lag );
+   EXPECT_FALSE( intfs->intfHas( lag ) );
+   EXPECT_EQ( intfs->ofVlan( 1001 ), IntfId() );
+}
+
 TEST_F( Known, portsStayAsLongAsTheyHaveTheirPlace ) {
    numbers->l3IdIs( "Ethernet1.1", 1001 );
    koraStatus->systemPhyPortIdIs( "Ethernet1", 40 );
