@@ -7,6 +7,7 @@
 #include "kora/CrpsCounters.h"
 #include "koracounters/DebugDescriptors.h"
 #include "koracounters/VoqCounters.h"
+#include "plinx/Mem.h"
 #include "sim/Traffic.h"
 #include "uxo/DebugCounters.h"
 #include "vek/Trace.h"
@@ -445,6 +446,7 @@ void Switch::live( std::function<void()> const & write ) {
 
 void Switch::work( std::function<void()> const & body ) {
    struct sigaction before; // the access may have been guarded
+   Mem::guard();            // for good, not as long as this agent lives
    sigaction( SIGBUS, nullptr, &before );
    live_ = true;
    try {
