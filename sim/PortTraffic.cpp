@@ -22,10 +22,11 @@ void PortTraffic::handlePortMap() {
          PortMap const now = status_->portMap( status_->systemPhyPortId( port ) );
          if( now != place && isByPort() )
             lose( port );
-      } else if( switch_.agent() ) { // else the next one finds out
+      } else if( switch_.agent() ) {
          remove( port );
          ports_.erase( port );
-      }
+      } else // the next one finds out, though it may be back by then
+         gone_.insert( port );
    }
    for( auto const & [ intf, id ] : status_->systemPhyPortId() )
       if( !id.isLocal() && !Nelto::SubIntfId::isSubIntfId( intf ) ) {
@@ -41,12 +42,13 @@ void PortTraffic::handleClearRequest( Vek::String const & what ) {
 }
 
 void PortTraffic::handleStart() {
-   std::erase_if( ports_, [ this ]( auto const & its ) {
-      bool const gone = !status_->systemPhyPortIdHas( its.first );
-      if( gone )
-         remove( its.first );
-      return gone;
-   } );
+   for( Vek::String const & port : std::exchange( gone_, {} ) ) {
+      remove( port );
+      if( status_->systemPhyPortIdHas( port ) )
+         add( port );
+      else
+         ports_.erase( port );
+   }
    PublishedTraffic::handleStart();
 }
 

@@ -34,6 +34,7 @@ class PortTraffic : public PublishedTraffic { // "Ethernet3/1"
    void handleClearRequest( Vek::String const & what ); // "all", or a port
 
    std::map<Vek::String, PortMap> ports_;
+   std::set<Vek::String> gone_; // for a while at least, since the last agent ended
    Vek::Watch<Hardware::Kora::Status const> const status_;
    Vek::Watch<Hardware::Kora::CliReqConfig const> const clears_;
 };

@@ -85,6 +85,11 @@ class CounterPoller : public Vek::Entity {
       }
    }
 
+   void forgetObject( Key const & key ) {
+      counters_.erase( key );
+      handleObject( key );
+   }
+
    void end() { counters_.eraseAll(); } // nobody is counted any more
 
  protected:

@@ -69,6 +69,7 @@ void Agent::createFeatureSms() {
    createFeatureSm<GreTunnelIntfCounterControlSm>();
    createFeatureSm<EgressEcnCounterControlSm>( ecnCounterStatus(), trafficClassMapping(), qosSliceHwStatusDir() );
    createFeatureSm<SampledFlowTrackingCounterControlSm>();
+   knownIntfs->cardsAreNew();
 }
 
 } // namespace KoraCounters

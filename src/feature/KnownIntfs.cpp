@@ -1,5 +1,7 @@
 #include "feature/KnownIntfs.h"
 
+#include <cmath>
+
 namespace KoraCounters {
 
 using Interface::EthIntfStatusDir;
@@ -14,6 +16,10 @@ bool isPort( IntfId const & intfId ) {
    return Nelto::EthIntfId::isEthIntfId( intfId ) && !SubIntfId::isSubIntfId( intfId );
 }
 
+bool isNewer( Hardware::Kora::SlotInfo const & slot, Vek::Seconds than ) { // none is there: it isn't
+   return slot.cardGenIdTime > than && std::isfinite( slot.cardGenIdTime );
+}
+
 IntfId parentOf( IntfId const & subIntfId ) { return subIntfId.view().substr( 0, subIntfId.view().rfind( '.' ) ); }
 
 } // namespace
@@ -22,8 +28,9 @@ KnownIntfs::KnownIntfs(
    Vek::Ptr<FlexCounterCommonSmInfo const> const & common, Vek::Ptr<UxoL3Intf::Table const> const & uxoL3IntfTable )
    : ethIntfStatusDir_(
       common->ethIntfStatusDir(), this, { { EthIntfStatusDir::intfStatusAttr, &KnownIntfs::handleIntf } } ),
-     koraStatus_(
-        common->koraStatus(), this, { { Hardware::Kora::Status::systemPhyPortIdAttr, &KnownIntfs::handleIntf } } ),
+     koraStatus_( common->koraStatus(), this,
+        { { Hardware::Kora::Status::systemPhyPortIdAttr, &KnownIntfs::handleIntf },
+           { Hardware::Kora::Status::slotInfoAttr, &KnownIntfs::handleCard } } ),
      subIntfStatusDir_( common->entityManager()->mounted<SubIntfStatusDir const>( "interface/status/subintf" ), this,
         { { SubIntfStatusDir::intfStatusAttr, &KnownIntfs::handleIntf } } ),
      subIntfConfigDir_( common->entityManager()->mounted<IntfConfigDir const>( "interface/config/subintf" ), this,
@@ -38,6 +45,8 @@ KnownIntfs::KnownIntfs(
    VEK_ASSERT( uxoL3IntfTable_ );
    vlanIntfs_.writerIs( "KoraCounters/vlanIntfs" );
    vlanIntfs_.resize( Bridging::VlanId::bounds.max + 1 );
+   newestCard_.writerIs( "KoraCounters/newestCard" );
+   newestCard_.resize( 1 );
    auto const addAll = [ this ]( auto const & intfs ) {
       for( auto const & [ intfId, its ] : intfs )
          handleIntfAlone( intfId );
@@ -121,6 +130,24 @@ void KnownIntfs::handleIntfAlone( IntfId const & intfId ) {
             vlanIntfIs( vlan, {} );
       intfDel( intfId );
    }
+}
+
+void KnownIntfs::cardsAreNew() {
+   if( !koraStatus_ )
+      return;
+   F64 const newest = newestCard_[ 0 ];
+   for( auto const & [ intfId, l3Id ] : intf() )
+      if( newest && isNewer( koraStatus_->slotInfo( Hardware::Kora::intfIdToLinecardName( intfId ) ), newest ) ) {
+         intfDel( intfId );
+         intfIs( intfId, l3Id );
+      }
+   for( auto const & [ slotName, slot ] : koraStatus_->slotInfo() )
+      handleCard( slotName );
+}
+
+void KnownIntfs::handleCard( Vek::String const & slotName ) {
+   if( auto const slot = koraStatus_->slotInfo( slotName ); isNewer( slot, newestCard_[ 0 ] ) )
+      newestCard_.is( 0, slot.cardGenIdTime );
 }
 
 void KnownIntfs::handleVlan( Bridging::VlanId const & vlanId ) {

@@ -7,6 +7,8 @@
 //  - A VLAN is that interface's who had it last, also if an agent has ended since: chips tell late what they have counted.
 //    It is nobody's once that interface goes, or the VLAN is configured as an ordinary one. VLAN interfaces have theirs
 //    by name.
+//  - The interfaces of a card that came while no agent ran are others than the last agent has known by these names. They go,
+//    and come again, once everybody is there to hear it.
 
 #include "feature/FlexCounterCommonSmInfo.h"
 #include "features/Bridging.h"
@@ -26,6 +28,8 @@ class KnownIntfs : public Vek::Entity {
    // With the last number that the hardware knew it by, 0 before the first one. Tells who comes, moves and goes.
    VEK_COLL( Nelto::IntfId, UxoL3Intf::L3Id, intf );
 
+   void cardsAreNew(); // who came since the last agent
+
    Nelto::IntfId ofVlan( Bridging::VlanId vlanId ) const { return vlanIntfs_[ vlanId ]; }  // empty: nobody's
    bool isSubIntfVlan( Bridging::VlanId vlanId ) const { return subIntfVlans_[ vlanId ]; } // asked for each record
 
@@ -34,6 +38,7 @@ class KnownIntfs : public Vek::Entity {
    void handleIntf( Nelto::IntfId const & intfId );
    void handleIntfAlone( Nelto::IntfId const & intfId ); // without those on it
    void handleVlan( Bridging::VlanId const & vlanId );
+   void handleCard( Vek::String const & slotName );
    bool isThere( Nelto::IntfId const & intfId ) const;
    bool hasStatus( Nelto::IntfId const & intfId ) const;
    bool hasMore( Nelto::IntfId const & intfId ) const; // than a status
@@ -42,6 +47,7 @@ class KnownIntfs : public Vek::Entity {
    std::set<Nelto::IntfId> subIntfs_; // that have more than a status. Those of a port stand side by side
    Plinx::Array<Nelto::IntfId> vlanIntfs_;
    std::bitset<Bridging::VlanId::bounds.max + 1> subIntfVlans_;
+   Plinx::Array<F64> newestCard_; // that any agent has known: when it came
    Vek::Watch<Interface::EthIntfStatusDir const> const ethIntfStatusDir_;
    Vek::Watch<Hardware::Kora::Status const> const koraStatus_;
    Vek::Watch<Interface::SubIntfStatusDir const> const subIntfStatusDir_;

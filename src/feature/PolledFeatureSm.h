@@ -63,6 +63,12 @@ class PolledFeatureSm : public FlexCounterControlSm {
          poller_->handleObject( object );
    }
 
+   template<class Key>
+   void forgetObject( Key const & object ) { // if it is there all the same, it is another one
+      if( poller_ )
+         poller_->forgetObject( object );
+   }
+
    // For the poller: what an interface shows of directions that aren't counted now.
    static U32 uncounted( bool ingressCounted, bool egressCounted ) {
       using Interface::IntfStatistics;
@@ -124,7 +130,7 @@ class PolledIntfsSm : public PolledFeatureSm<Poller> {
       if( isKnown( intfId ) )
          return;
       handleIntfGone( intfId );
-      this->pollObject( intfId );
+      this->forgetObject( intfId );
    }
 
    Vek::Watch<KnownIntfs const> const knownIntfs_;

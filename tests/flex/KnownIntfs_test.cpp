@@ -46,6 +46,45 @@ TEST_F( Known, whatChipsTellLateBelongsToWhoeverHadTheVlanLast ) {
    EXPECT_FALSE( intfs->isSubIntfVlan( 1002 ) );
 }
 
+struct Heard : Vek::Entity {
+   explicit Heard( Vek::Ptr<KnownIntfs const> const & known )
+      : known_( known, this, { { KnownIntfs::intfAttr, &Heard::handleIntf } } ) {}
+
+   void handleIntf( IntfId const & intfId ) {
+      events.push_back( ( known_->intfHas( intfId ) ? "+" : "-" ) + intfId.stringValue() );
+   }
+
+   std::vector<Vek::String> events;
+   Vek::Watch<KnownIntfs const> const known_;
+};
+
+TEST_F( Known, interfacesOfACardThatCameWithoutAnAgentAreOthers ) {
+   auto const cardIs = [ this ]( char const * slot, Vek::Seconds time ) {
+      Hardware::Kora::SlotInfo info;
+      info.cardGenIdTime = time;
+      koraStatus->slotInfoIs( slot, info );
+   };
+   for( IntfId const intf : { "Ethernet3/1", "Ethernet3/1.7", "Ethernet4/1", "Port-Channel1" } )
+      statuses->intfStatusIs( intf, Vek::make<Interface::IntfStatus>() );
+   cardIs( "Linecard3", 10 );
+   cardIs( "Linecard4", 20 );
+   auto const heard = [ this ] {
+      start();
+      auto const its = Vek::make<Heard>( intfs );
+      intfs->cardsAreNew();
+      return its->events;
+   };
+   using Events = std::vector<Vek::String>;
+   EXPECT_EQ( heard(), Events() ) << "nobody knows";
+   EXPECT_EQ( heard(), Events() );
+   intfs = nullptr;
+   cardIs( "Linecard3", 30 );
+   EXPECT_EQ( heard(), ( Events{ "-Ethernet3/1", "+Ethernet3/1", "-Ethernet3/1.7", "+Ethernet3/1.7" } ) );
+   cardIs( "Linecard4", 40 ); // the agent sees it
+   cardIs( "Linecard4", Vek::never );
+   EXPECT_EQ( heard(), Events() );
+}
+
 TEST_F( Known, interfacesAreThereUntilNothingIsLeftOfThem ) {
    for( IntfId const intf : { "Ethernet1.1", "Port-Channel1", "Ethernet1" } ) {
       SCOPED_TRACE( intf );

@@ -362,6 +362,30 @@ TEST_F( PublishedFeatures, subInterfacesThatGoLeaveNothing ) {
    EXPECT_EQ( sums(), 0 );
 }
 
+TEST_F( FeatureTest, subInterfacesOfACardThatCameWithoutAnAgentBeginAnew ) {
+   Nelto::IntfId const intf = "Ethernet3/1.1";
+   entities->entityIs<Interface::SubIntfStatusDir>( "interface/status/subintf" )
+      ->intfStatusIs( intf, Vek::make<Interface::SubIntfStatus>() );
+   auto const l3 = Vek::make<UxoL3Intf::Table>( "uxoL3IntfTable" );
+   l3->l3IdIs( intf, 1001 );
+   countedIs( { SubIntfL3Ingress_ } );
+   PublishedIntfs shown( "subintf" );
+   for( U32 card = 1; card != 3; ++card ) {
+      Hardware::Kora::SlotInfo slot;
+      slot.cardGenIdTime = card;
+      koraStatus->slotInfoIs( "Linecard3", slot );
+      for( U64 agent = 1; agent != 3; ++agent ) {
+         auto const known = Vek::make<KnownIntfs>( common, l3 );
+         auto const sums = Vek::make<VlanCommonCountersHelper>( known );
+         auto const sm =
+            Vek::make<SubIntfCounterControlSm>( status, common, Vek::make<Bridging::HwEnabled>(), sums, known );
+         known->cardsAreNew();
+         sm->updateCounters( SubIntfL3Ingress_, 0, 0, 1001, 5, 500 );
+         EXPECT_EQ( shown( "Ethernet3/1.1" ), ( Shown{ 5 * agent, 500 * agent, 0, 0 } ) ) << card;
+      }
+   }
+}
+
 // Routed and bridged sub-interfaces have features of their own. Where neither direction is counted any more, people read
 // 0, and later what is counted from then on. A direction that goes alone leaves what it had.
 TEST_F( PublishedFeatures, subInterfacesShowNothingWhileTheirKindIsNotCounted ) {
