@@ -620,6 +620,20 @@ struct RandomLife : testing::TestWithParam<U32>, Road {
       return "restart";
    }
 
+   Vek::String absent() { // cards and objects come and go while no agent runs
+      forward( 1 );
+      if( below( 2 ) || !sw.kill( below( 50 ), 5 ) )
+         sw.stop();
+      Vek::String life = "(-agent";
+      for( U32 changes = 1 + below( 3 ); changes; --changes ) {
+         life += " " + ( below( 2 ) ? card() : traffic() );
+         forward( below( 3 ) );
+      }
+      start();
+      sw.run( 60 ); // so long it waits for who has gone
+      return life + ")";
+   }
+
    Vek::String others() { // what they write once more goes on
       sw.restartOthers();
       return "others";
@@ -668,6 +682,11 @@ TEST_P( RandomLife, bridgesTheAbsenceOfCoprocessors ) {
 
 TEST_P( RandomLife, goesOnWhileChipsAreToldAnew ) {
    play( { &RandomLife::card, &RandomLife::anew, &RandomLife::anew, &RandomLife::traffic } );
+}
+
+// The next agent shows what one that had seen it all would show.
+TEST_P( RandomLife, goesOnWithOtherCardsAfterAnAbsence ) {
+   play( { &RandomLife::card, &RandomLife::absent, &RandomLife::absent, &RandomLife::traffic } );
 }
 
 // Engines that change hands take with them what they had counted, however long that takes.
