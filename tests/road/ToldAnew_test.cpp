@@ -75,16 +75,10 @@ TEST_F( Told, anewInterfacesKeepTheirCounts ) {
          [ & ]( auto const & intf ) { ethIntfs->intfStatusDel( intf ); },
          [ & ]( auto const & intf ) { ethIntfs->intfStatusIs( intf, Vek::make<Interface::EthPhyIntfStatus>() ); } },
       { "the VLAN of IP packets", all.subIntfPackets, "Ethernet9/1.1",
-         [ & ]( auto const & intf ) {
-            ethIntfs->intfStatusIs( intf, Vek::make<Interface::IntfStatus>() );
-            vlans->internalVlanDel( intf );
-         },
+         [ & ]( auto const & intf ) { vlans->internalVlanDel( intf ); },
          [ & ]( auto const & intf ) { vlans->internalVlanIs( intf, 3601 ); } },
       { "the VLAN of traffic classes", all.vlanClasses, "Port-Channel1",
-         [ & ]( auto const & intf ) {
-            ethIntfs->intfStatusIs( intf, Vek::make<Interface::IntfStatus>() );
-            vlans->internalVlanDel( intf );
-         },
+         [ & ]( auto const & intf ) { vlans->internalVlanDel( intf ); },
          [ & ]( auto const & intf ) { vlans->internalVlanIs( intf, 3301 ); } },
    };
    sw.start( KoraCounters::agentFactory );
