@@ -18,8 +18,9 @@ constexpr U32 badFramesIn[] = { 0x54, 0x50, 0x56, 0x5a, 0x53, 0x6c };
 constexpr U32 badFramesOut[] = { 0x7f, 0x80, 0x85 };
 constexpr U32 octetsIn = 0x52;
 constexpr U32 octetsOut = 0x7d;
-constexpr F64 loadInterval = 300;
-constexpr F64 patience = 300; // with a register that can't be read
+constexpr U32 usualLoadInterval = 300;
+constexpr F64 patience = 300;   // with a register that can't be read
+constexpr F64 pollsOfAPort = 5; // two of them
 
 } // namespace
 
@@ -27,7 +28,8 @@ Ports::Ports( Switch & itsSwitch, U32 seed )
    : Traffic( itsSwitch, seed ),
      status_( switch_.status(), this, { { Status::portMapVersionNumberAttr, &Ports::handlePortMap, true } } ),
      polls_( switch_.entity<Hardware::Kora::Counters::Status>( "hardware/kora/counter/intf/status" ), this,
-        { { Hardware::Kora::Counters::Status::fetchCountAttr, &Ports::handleFetchCount } } ) {}
+        { { Hardware::Kora::Counters::Status::pollCountAttr, &Ports::handlePollCount },
+           { Hardware::Kora::Counters::Status::fetchCountAttr, &Ports::handleFetchCount } } ) {}
 
 std::vector<Vek::String> Ports::columns() const {
    return { "packets in", "bytes in", "packets/s in", "bits/s in", "errors in", "discards in", "packets out",
@@ -99,7 +101,8 @@ void Ports::handlePublished( Port & port, IntfId const & intf ) {
    for( auto & [ counter, its ] : port.rates ) {
       F64 const elapsed = now - its.since;
       if( !all && its.read && !its.untouched && elapsed > 0 ) // to the last digit as the agent does it
-         its.rate += ( static_cast<F64>( its.taken ) / elapsed - its.rate ) * -std::expm1( -elapsed / loadInterval );
+         its.rate +=
+            ( static_cast<F64>( its.taken ) / elapsed - its.rate ) * -std::expm1( -elapsed / port.loadInterval );
       if( all || its.read )
          its.since = now;
       else if( port.published - its.since > patience )
@@ -120,6 +123,12 @@ F64 Ports::rate( Port const & port, Column column ) {
    for( U32 const counter : registersOf( port, column ) )
       sum += port.rates.at( counter ).rate;
    return sum;
+}
+
+void Ports::handlePollCount() {
+   for( auto & [ intf, port ] : ports_ )
+      if( auto const config = configs_->intfConfig( intf ) )
+         port.loadInterval = config->loadInterval().seconds ? config->loadInterval().seconds : usualLoadInterval;
 }
 
 void Ports::handleFetchCount() {
@@ -153,18 +162,25 @@ void Ports::handleStart() {
 
 // ---- Ports come, go and move ----
 
-void Ports::lose( Port & port ) {
+bool Ports::isQuiet( Port const & port ) { return left( port ) == Row() && port.chip->untaken().empty(); }
+
+Ports::Row Ports::left( Port const & port ) {
    Row left{};
    for( U32 column = 0; column != numColumns; ++column )
-      for( U32 const counter : registersOf( port, static_cast<Column>( column ) ) ) {
-         Chip::Place const at = place( port, counter );
-         registers_[ port.chip.get() ].erase( at.address );
-         if( std::vector<U32> const words = port.chip->words( at ); !words.empty() )
+      for( U32 const counter : registersOf( port, static_cast<Column>( column ) ) )
+         if( std::vector<U32> const words = port.chip->words( place( port, counter ) ); !words.empty() )
             left[ column ] += static_cast<U64>( words[ 1 ] ) << 32 | words[ 0 ];
-      }
-   for( U32 column = 0; column != numColumns; ++column )
-      port.counted[ column ] -= left[ column ];
-   lost_ += { left[ packetsIn ] + left[ packetsOut ], left[ bytesIn ] + left[ bytesOut ] };
+   return left;
+}
+
+void Ports::lose( Port & port ) {
+   Row const lost = left( port );
+   for( U32 column = 0; column != numColumns; ++column ) {
+      port.counted[ column ] -= lost[ column ];
+      for( U32 const counter : registersOf( port, static_cast<Column>( column ) ) )
+         registers_[ port.chip.get() ].erase( place( port, counter ).address );
+   }
+   lost_ += { lost[ packetsIn ] + lost[ packetsOut ], lost[ bytesIn ] + lost[ bytesOut ] };
 }
 
 void Ports::handleGone() {
@@ -184,7 +200,11 @@ void Ports::handleGone() {
 void Ports::handlePortMap() {
    Busy const busy;
    Status const & status = *switch_.status();
-   std::erase_if( ports_, [ & ]( auto const & port ) { return !status.systemPhyPortIdHas( port.first ); } );
+   auto const isGone = [ & ]( auto const & its ) { return !status.systemPhyPortIdHas( its.first ); };
+   for( auto & its : ports_ )
+      if( isGone( its ) )
+         lose( its.second );
+   std::erase_if( ports_, isGone );
    for( auto const & [ intf, id ] : status.systemPhyPortId() ) {
       auto const chip = switch_.chip( status.portMap( id ).fapId );
       if( id.isLocal() || isSubIntf( switch_.status(), id ) || !chip )
@@ -256,24 +276,56 @@ Vek::String Ports::change() {
    if( ports_.empty() )
       return "";
    auto & [ intf, port ] = *std::next( ports_.begin(), below( static_cast<U32>( ports_.size() ) ) );
-   switch( below( 4 ) ) {
+   switch( below( 6 ) ) {
    case 0: {
       Vek::String const name = intf.stringValue();
-      for( auto const & [ other, id ] : switch_.status()->systemPhyPortId() )
-         if( other.view().starts_with( name + "." ) )
-            return "";
+      if( hasSubIntfs( name ) )
+         return "";
       switch_.move( name );
       return "move " + name;
    }
+   case 5:
+      return breakOut( intf.stringValue() );
    case 1: // somebody else writes its settings
       port.chip->wordsIs( Chip::place( MibCounterCtrl::WithStorage( port.chip->revision().chipType() ), port.number ),
          { below( 1 << 16 ) } );
       return "misprogram " + intf.stringValue();
+   case 2: {
+      U32 const seconds = 30 * below( 4 );
+      configs_->intfConfig( intf )->loadIntervalIs( { seconds } );
+      return Vek::format( "load-interval %u %s", seconds, intf );
+   }
    default:
       for( U32 const counter : { framesIn[ 0 ], framesOut[ 0 ], octetsIn } )
          port.chip->errorIs( place( port, counter ), 1 + below( 2 ), 1 ); // no answer, or an error
       return "refuse " + intf.stringValue();
    }
+}
+
+bool Ports::hasSubIntfs( Vek::String const & port ) const {
+   for( auto const & [ other, id ] : switch_.status()->systemPhyPortId() )
+      if( other.view().starts_with( port + "." ) )
+         return true;
+   return false;
+}
+
+// While nothing comes or goes there: what a chip tells later would be the next port's. Tests of single ports do it in the
+// midst of traffic.
+Vek::String Ports::breakOut( Vek::String port ) {
+   bool const split = std::count( port.begin(), port.end(), '/' ) == 2;
+   if( split )
+      port.resize( port.rfind( '/' ) );
+   std::vector<Vek::String> const before = split ? std::vector{ port + "/1", port + "/2" } : std::vector{ port };
+   switch_.run( pollsOfAPort );
+   for( Vek::String const & its : before )
+      if( hasSubIntfs( its ) || !ports_.contains( its ) || !isQuiet( ports_.at( its ) ) )
+         return "";
+   if( split )
+      switch_.merge( port );
+   else
+      switch_.split( port );
+   switch_.run( pollsOfAPort );
+   return ( split ? "merge " : "split " ) + port;
 }
 
 // By its queues, here and on the chips where the packets came in.

@@ -6,10 +6,11 @@
 // that the first read has missed begins with the next one; so do all registers of its port if another agent takes over
 // before.
 //
-// Its rates are those that an observer of the same polls would tell, over five minutes. They leave out the time before the
-// first read. Each register adds to them by the time since it was read last, and nothing once it couldn't be read for
-// five minutes.
+// Its rates are those that an observer of the same polls would tell, over five minutes or as configured. They leave out
+// the time before the first read. Each register adds to them by the time since it was read last, and nothing once it
+// couldn't be read for five minutes.
 
+#include "interface/Interfaces.h"
 #include "kora/Config.h"
 #include "sim/Traffic.h"
 
@@ -57,6 +58,7 @@ class Ports : public Traffic {
       Row taken{};               // read, and not yet published
       U64 discards = 0;          // read, and published by the next poll
       F64 published = 0;         // last time
+      U32 loadInterval = 0;      // of its rates, as of the poll under way
       std::map<U32, Rate> rates; // by counter
    };
 
@@ -69,17 +71,24 @@ class Ports : public Traffic {
    void handlePortMap();
    void begin( Port & port, Nelto::IntfId const & intf );           // with the next poll
    void handlePublished( Port & port, Nelto::IntfId const & intf ); // what was read of it
+   void handlePollCount();
    void handleFetchCount();
    void handleRead( Chip const * chip, Chip::Place const & place, U64 count );
    void count( Port & port, Column column, U32 counter, U64 amount );
    U64 discardsOut( Nelto::IntfId const & intf ) const;
-   void lose( Port & port ); // what is still on the chip
+   bool hasSubIntfs( Vek::String const & port ) const;
+   Vek::String breakOut( Vek::String port ); // it is split, or merged again
+   static bool isQuiet( Port const & port ); // all has been read
+   static Row left( Port const & port );     // what is still on the chip
+   void lose( Port & port );                 // the same
    static Chip::Place place( Port const & port, U32 counter );
    static std::vector<U32> registersOf( Port const & port, Column column );
    static F64 rate( Port const & port, Column column );
 
    std::map<Nelto::IntfId, Port> ports_;
    std::unordered_map<Chip const *, std::unordered_map<U32, Register>> registers_; // by address
+   Vek::Ptr<Interface::AllEthPhyIntfConfigDir> const configs_ =
+      switch_.entity<Interface::AllEthPhyIntfConfigDir>( "interface/config/eth/phy/all" );
    Vek::Watch<Hardware::Kora::Status const> const status_;
    Vek::Watch<Hardware::Kora::Counters::Status const> const polls_;
 };

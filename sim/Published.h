@@ -1,6 +1,7 @@
 #pragma once
 // Things whose counts go straight into a table of their own, under a number that another agent chose and told.
 
+#include "flexcounters/ClearConfig.h"
 #include "kora/KeyMaps.h"
 #include "sim/Traffic.h"
 
@@ -25,9 +26,12 @@ class PublishedTraffic : public FlexTraffic { // what has counted nothing isn't 
  public:
    using FlexTraffic::FlexTraffic;
 
-   void clear( Vek::String const & ) override {
-      switch_.clear( "all" );
-   } // that is what the command line offers for all of them
+   void clear( Vek::String const & what ) override {
+      if( what == "all" )
+         switch_.clear( what ); // whatever their kind
+      else
+         clearByItself( what );
+   }
    void handleClear() override { beginAnew( "all" ); }
 
    void handleOthers() override { // who tells one after the other
@@ -52,6 +56,19 @@ class PublishedTraffic : public FlexTraffic { // what has counted nothing isn't 
    }
 
    void requestClear( Vek::String const & ) override {}
+
+   void clearByItself( Vek::String const & what ) {
+      requestClear( what );
+      if( switch_.agent() ) // such a request doesn't wait for one
+         beginAnew( what );
+   }
+
+   template<class Requests, class Key>
+   void clearRequestIs( char const * path, Key const & key ) {
+      auto const requests = switch_.entity<Requests>( path );
+      requests->clearCountersRequestIs( key, true );
+      requests->clearCountersRequestDel( key );
+   }
 
    static Nelto::IpGenAddr addressOf( Vek::String const & object ) { return Nelto::IpGenAddr::parse( object ); }
 };

@@ -15,8 +15,10 @@ class MplsRoutes : public PublishedTraffic { // "label 100"
    Vek::String change() override; // a route that goes would leave its last packets to nobody's
 
  private:
+   static Nelto::BoundedMplsLabelStack labelsOf( Vek::String const & route );
    Vek::String someObject() override { return Vek::format( "label %u", 100 * ( 1 + below( 5 ) ) ); }
    void configure( Vek::String const & route, bool there ) override;
+   void requestClear( Vek::String const & route ) override;
    std::optional<U32> address( Vek::String const & route, U32, FapId, U32 ) const override {
       return numberOf( route );
    }
@@ -30,8 +32,10 @@ class MulticastRoutes : public PublishedTraffic { // "route 7"
    Vek::String kind() const override { return "multicast route"; }
 
  private:
+   static FlexCounters::CounterIndex indexOf( Vek::String const & route ) { return std::stoul( route.substr( 6 ) ); }
    Vek::String someObject() override { return Vek::format( "route %u", 1 + below( 5 ) ); }
    void configure( Vek::String const & route, bool there ) override;
+   void requestClear( Vek::String const & route ) override;
    std::optional<U32> address( Vek::String const & route, U32, FapId, U32 ) const override {
       return numberOf( route );
    }

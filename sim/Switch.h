@@ -104,6 +104,8 @@ class Switch : private SchanAccel::CopPort {
    KoraTm::PortTmMap port( Nelto::IntfId const & intf ) const;
    void subIntf( Nelto::IntfId const & intf );        // "Ethernet3/1.10", on a port that is there
    void move( Nelto::IntfId const & intf );           // to another port of its card
+   void split( Nelto::IntfId const & intf );          // into "Ethernet3/1/1", in its place, and "Ethernet3/1/2"
+   void merge( Nelto::IntfId const & intf );          // the same backwards
    void change( std::function<void()> const & body ); // the maps, at which nobody may look meanwhile
 
    // Frames on their way through a core, which a feature counts at that address. None: no engine is programmed for
@@ -186,6 +188,8 @@ class Switch : private SchanAccel::CopPort {
    U16 takeVoqs( U32 count );
    void addPort( Hardware::Kora::SystemPhyPortId id, KoraTm::PortTmMap port );
    void addPort( Card & card, Nelto::IntfId const & intf = {} ); // named after its place
+   void addPort( Card & card, Nelto::IntfId const & intf, U32 index, std::optional<U16> baseQPair = {} );
+   void addPort( Card & card, Nelto::IntfId const & intf, Nelto::IntfId const & former ); // in its place
    void addLocalPort( Nelto::IntfId const & intf );
    void removePort( Nelto::IntfId const & intf );
    void announceInterfaces();

@@ -40,8 +40,16 @@ void Switch::addPort( SystemPhyPortId id, KoraTm::PortTmMap port ) {
       tmMapping_->voqMapIs( port.baseVoq + voq, { port.intfId, static_cast<U8>( voq ), true } );
 }
 
-void Switch::addPort( Card & card, IntfId const & intf ) {
-   U32 const index = card.ports_++;
+void Switch::addPort( Card & card, IntfId const & intf ) { addPort( card, intf, card.ports_++ ); }
+
+void Switch::addPort( Card & card, IntfId const & intf, IntfId const & former ) {
+   U32 const index = status_->systemPhyPortId( former ) % SystemPhyPortId::portsPerSlot;
+   U16 const baseQPair = port( former ).baseQPair;
+   removePort( former );
+   addPort( card, intf, index, baseQPair );
+}
+
+void Switch::addPort( Card & card, IntfId const & intf, U32 index, std::optional<U16> baseQPair ) {
    U32 const cores = numCoresForFapRevMajor( card.revision_.majorRev );
    U32 const chip = index / cores % static_cast<U32>( card.chips_.size() );
    U32 const core = index % cores;
@@ -58,7 +66,7 @@ void Switch::addPort( Card & card, IntfId const & intf ) {
    port.coreId = core;
    port.fapPortId = static_cast<U16>( core * fapPortsPerCore + number );
    port.numVoqs = voqsPerPort;
-   port.baseQPair = static_cast<U16>( 8 * ( number + skips ) );
+   port.baseQPair = baseQPair.value_or( static_cast<U16>( 8 * ( number + skips ) ) ); // it may have changed hands
    port.numQPairs = 8;
    addPort( id, port );
 
@@ -100,6 +108,23 @@ void Switch::move( IntfId const & intf ) {
    change( [ & ] {
       removePort( intf );
       addPort( card, intf );
+   } );
+}
+
+void Switch::split( IntfId const & intf ) {
+   Card & card = cards_.at( status_->systemPhyPortId( intf ).slotId() );
+   change( [ & ] {
+      addPort( card, intf.stringValue() + "/1", intf );
+      addPort( card, intf.stringValue() + "/2" );
+   } );
+}
+
+void Switch::merge( IntfId const & intf ) {
+   IntfId const first = intf.stringValue() + "/1";
+   Card & card = cards_.at( status_->systemPhyPortId( first ).slotId() );
+   change( [ & ] {
+      removePort( intf.stringValue() + "/2" );
+      addPort( card, intf, first );
    } );
 }
 

@@ -33,7 +33,12 @@ void tunnelIs( Switch & sw, U32 number, CounterIndex index, bool there, U32 chan
 } // namespace
 
 void EgressTunnels::configure( Vek::String const & tunnel, bool there ) {
-   tunnelIs( switch_, numberOf( tunnel ), std::stoul( tunnel.substr( 7 ) ), there, there ? 0 : below( 4 ) );
+   tunnelIs( switch_, numberOf( tunnel ), indexOf( tunnel ), there, there ? 0 : below( 4 ) );
+}
+
+void EgressTunnels::requestClear( Vek::String const & tunnel ) {
+   clearRequestIs<Uxo::FlexCounter::TunnelCliClearConfig>(
+      "hardware/counter/tunnel/clear/config", indexOf( tunnel ) );
 }
 
 // ---- Policies ----
@@ -65,7 +70,7 @@ void Policies::configure( Vek::String const & policy, bool there ) {
    inEitherOrder( switch_, below( 4 ), tunnelsGo, [ & ] { ids->policyIdDel( key ); } );
 }
 
-void Policies::clear( Vek::String const & what ) {
+void Policies::requestClear( Vek::String const & what ) {
    auto const requests =
       switch_.entity<SrTePolicy::Counters::PolicyCliClearConfig>( "te/segmentrouting/srtepolicy/policycounterclear" );
    if( what == "all" ) {
@@ -76,8 +81,6 @@ void Policies::clear( Vek::String const & what ) {
       requests->policyClearRequestIs( key, true );
       requests->policyClearRequestDel( key );
    }
-   if( switch_.agent() ) // such a request doesn't wait for one
-      beginAnew( what );
 }
 
 Vek::String Policies::change() {
@@ -129,6 +132,11 @@ void DecapGroups::configure( Vek::String const & group, bool there ) {
          keys->decapGroupCounterHwKeyMapEntryDel( { numberOf( group ), type } );
 }
 
+void DecapGroups::requestClear( Vek::String const & group ) {
+   clearRequestIs<Uxo::FlexCounter::DecapGroupCliClearConfig>(
+      "hardware/counter/decapGroup/clear/config", addressOf( group ) );
+}
+
 Vteps::Vteps( Switch & itsSwitch, U32 seed )
    : PublishedTraffic( itsSwitch, seed, { "dropped", "known", "unknown" }, { VtepDecap_ } ) {}
 
@@ -148,6 +156,11 @@ void Vteps::configure( Vek::String const & vtep, bool there ) {
    else
       inEitherOrder( switch_, below( 4 ), keysAre,
          [ & ] { intfs->vxlanHwStatus( "Vxlan1" )->vtepToVlanListDel( addressOf( vtep ) ); } );
+}
+
+void Vteps::requestClear( Vek::String const & vtep ) {
+   switch_.entity<Vxlan::VxlanHwCounter>( "vxlan/hardware/counter" )
+      ->vtepClearRequestIs( addressOf( vtep ), switch_.moment() );
 }
 
 std::optional<U32> Vteps::address( Vek::String const & vtep, U32 column, FapId fap, U32 ) const {

@@ -14,8 +14,12 @@ class EgressTunnels : public PublishedTraffic { // "tunnel 7"
    Vek::String kind() const override { return "tunnel"; }
 
  private:
+   static FlexCounters::CounterIndex indexOf( Vek::String const & tunnel ) {
+      return std::stoul( tunnel.substr( 7 ) );
+   }
    Vek::String someObject() override { return Vek::format( "tunnel %u", 1 + below( 5 ) ); }
    void configure( Vek::String const & tunnel, bool there ) override;
+   void requestClear( Vek::String const & tunnel ) override;
    std::optional<U32> address( Vek::String const & tunnel, U32, FapId, U32 ) const override {
       return numberOf( tunnel );
    }
@@ -27,13 +31,14 @@ class Policies : public PublishedTraffic { // "10.2.0.7", which each core sends 
       : PublishedTraffic( itsSwitch, seed, { "" }, { FlexCounters::EgressTunnel_ } ) {}
 
    Vek::String kind() const override { return "policy"; }
-   void clear( Vek::String const & what ) override;
+   void clear( Vek::String const & what ) override { clearByItself( what ); }
    void handleClear() override {} // that leaves them as they are
    Vek::String change() override;
 
  private:
    Vek::String someObject() override { return Vek::format( "10.2.0.%u", 1 + below( 5 ) ); }
    void configure( Vek::String const & policy, bool there ) override;
+   void requestClear( Vek::String const & what ) override;
    std::optional<U32> address( Vek::String const & policy, U32, FapId, U32 core ) const override {
       return numberOf( Vek::format( "%s on core %u", policy, core ) );
    }
@@ -68,6 +73,7 @@ class DecapGroups : public PublishedTraffic { // "10.0.0.7"
  private:
    Vek::String someObject() override { return Vek::format( "10.0.0.%u", 1 + below( 5 ) ); }
    void configure( Vek::String const & group, bool there ) override;
+   void requestClear( Vek::String const & group ) override;
    std::optional<U32> address( Vek::String const & group, U32, FapId, U32 ) const override {
       return numberOf( group );
    }
@@ -82,6 +88,7 @@ class Vteps : public PublishedTraffic { // remote ends of VXLAN tunnels, "10.1.0
  private:
    Vek::String someObject() override { return Vek::format( "10.1.0.%u", 1 + below( 5 ) ); }
    void configure( Vek::String const & vtep, bool there ) override;
+   void requestClear( Vek::String const & vtep ) override;
    std::optional<U32> address( Vek::String const & vtep, U32 column, FapId fap, U32 core ) const override;
 };
 

@@ -588,6 +588,8 @@ struct RandomLife : testing::TestWithParam<U32>, Road {
 
    Vek::String traffic() { return someTraffic().change(); }
 
+   Vek::String port() { return everything.ports.change(); } // to which more happens than to all else
+
    Vek::String restart() { // after a kill or an end in order, and the next one may be killed, too
       bool askAgain = false;
       forward( 1 );
@@ -667,7 +669,7 @@ struct RandomLife : testing::TestWithParam<U32>, Road {
 
 TEST_P( RandomLife, showsEachPacketOnce ) {
    play( { &RandomLife::card, &RandomLife::away, &RandomLife::wait, &RandomLife::reset, &RandomLife::traffic,
-      &RandomLife::traffic, &RandomLife::traffic, &RandomLife::restart, &RandomLife::others } );
+      &RandomLife::traffic, &RandomLife::port, &RandomLife::port, &RandomLife::restart, &RandomLife::others } );
 }
 
 // Who can't be read for a while holds up nobody, and keeps what it has counted.
