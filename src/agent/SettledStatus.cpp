@@ -210,12 +210,12 @@ void SettledStatus::settleChip( FapId fap, bool stays ) {
       }
    }
 
-   if( name.empty() )
-      status->fapNameDel( fap ); // first, as the chip's last drops are read by its revision
    if( info != formerInfo )
       chips->fapInfoDel( fap );
-   if( revision != formerRevision )
+   if( revision != formerRevision ) {
+      status->fapNameDel( fap ); // before it, which the chip's last drops are read by
       status->fapRevisionDel( fap );
+   }
 #define PIECE( entity, x, value )                                                                                    \
    if( auto const its = value; its == decltype( its )() )                                                            \
       entity->x##Del( fap );                                                                                         \

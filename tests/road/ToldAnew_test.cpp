@@ -284,8 +284,7 @@ TEST( OneChipToldAnew, countsItsDropsOnce ) {
       sw.run( 2 ); // past the latest look at them
       drop( 4 );
       sw.run( 2 );
-      chips->fapRevisionDel( chip ); // its card goes last
-      chips->fapNameDel( chip );
+      chips->fapRevisionDel( chip ); // its card and its name go after it
       sw.pull( 1 );
       check( 11 );
    }
