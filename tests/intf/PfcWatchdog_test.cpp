@@ -151,6 +151,13 @@ TEST_F( PfcWatchdogTest, releasesWhatIsNoLongerItsOwn ) {
          mapping->tcToCosIs( 3, 6 );
          poll();
       },
+      [ & ] { // another card comes while no agent runs
+         port.agent = nullptr;
+         port.sw.stop();
+         port.sw.pull( 3 );
+         port.sw.card( 3, Sim::JerichoB0 ).ports( 1 );
+         port.start();
+      },
    };
    for( auto const & change : changes ) {
       poll( { 3 } );
