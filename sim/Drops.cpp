@@ -115,7 +115,7 @@ void Drops::handleSeen( Shown const & seen ) {
 
 void Drops::handleReset( FapId fap ) {
    for( auto & [ key, its ] : registers_ )
-      if( key.first == fap ) {
+      if( key.first == fap && its.chip ) {
          lost_.packets += its.held;
          begin( key, its );
       }

@@ -18,7 +18,7 @@ Vek::String CongestionMarks::change() {
    if( below( 2 ) || objects().empty() )
       return toggle();
    Vek::String const port = somePort();
-   if( below( 2 ) ) {
+   if( below( 2 ) || !switch_.agent() ) {
       tellAnew( port );
       return kind() + " anew " + port;
    }

@@ -627,9 +627,16 @@ struct RandomLife : testing::TestWithParam<U32>, Road {
       if( below( 2 ) || !sw.kill( below( 50 ), 5 ) )
          sw.stop();
       Vek::String life = "(-agent";
-      for( U32 changes = 1 + below( 3 ); changes; --changes ) {
-         life += " " + ( below( 2 ) ? card() : traffic() );
+      if( below( 2 ) ) // once: nobody can tell that something has gone and is back
+         life += " " + traffic();
+      for( U32 changes = below( 4 ); changes; --changes ) {
          forward( below( 3 ) );
+         if( below( 4 ) )
+            life += " " + card();
+         else {
+            life += " " + reset();
+            Road::unread.insert( everything.ports.kind() ); // they begin anew only if somebody has seen it
+         }
       }
       start();
       sw.run( 60 ); // so long it waits for who has gone
