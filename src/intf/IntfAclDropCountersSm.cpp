@@ -54,6 +54,7 @@ IntfAclDropCountersSm::IntfAclDropCountersSm( Vek::Ptr<AllEthPhyIntfStatusDir co
    for( auto const & [ intfId, counted ] : aclDropConfig->intf() )
       if( counted && !intfStatusDir->intfStatus( intfId ) )
          handleIntfStatus( intfId ); // gone while no agent ran
+   updateFormer();
    for( auto const & [ intfId, status ] : intfStatusDir->intfStatus() )
       handleIntfStatus( intfId );
 }
@@ -61,6 +62,20 @@ IntfAclDropCountersSm::IntfAclDropCountersSm( Vek::Ptr<AllEthPhyIntfStatusDir co
 IntfAclDropCountersSm::~IntfAclDropCountersSm() {
    if( !std::current_exception() ) // what ends over a failure leaves everything as it is
       updateAll();
+}
+
+// What an agent that died has read and not told was denied where ports were then, whoever is there now.
+void IntfAclDropCountersSm::updateFormer() {
+   std::map<U32, IntfId> intfs; // by place
+   for( auto const & [ intfId, status ] : intfStatusDir_->intfStatus() )
+      intfs.emplace( platformHelper_->getIntfPlace( intfId ), intfId );
+   intfs.erase( 0 );
+   for( auto its : intfAclDropCountersDir_->counter() )
+      if( auto const now = intfs.find( its.place ); now != intfs.end() && now->second != its.intfId ) {
+         U64 const total = platformHelper_->getIntfAclDropCounters( now->second );
+         its.count += Uxo::rise( std::exchange( its.total, total ), total );
+         intfAclDropCountersDir_->counterIs( its );
+      }
 }
 
 void IntfAclDropCountersSm::handleIntfStatus( IntfId intfId ) {

@@ -40,6 +40,7 @@ class IntfAclDropCountersSm : public Vek::Entity {
    VEK_MADE( Nelto::IntfId, Uxo::Counters::IntfAclDropCountersSm, uxoIntfAclDropCountersSm );
 
  private:
+   void updateFormer();
    void handleIntfStatus( Nelto::IntfId intfId );
    void handlePortMapValid();
    void handlePortMap();

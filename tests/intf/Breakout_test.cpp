@@ -63,19 +63,25 @@ TEST( Breakout, leavesToEachPortWhatCameInThere ) {
       }
 }
 
-// The agent has ended before it told of them, and their port is split before the next one begins.
+// The agent has ended, or died, before it told of them, and their port is split before the next one begins.
 TEST( Breakout, leavesDeniedPacketsToThePortThatWasThere ) {
-   PortWithLanes port( Sim::Jericho2B0 );
-   port.sw.run( 12 );
-   port.deny( 0, 10 );
-   port.sw.run( 2.5 );
-   port.agent = nullptr;
-   port.sw.stop();
-   port.breakout.portsAre( Breakout::split );
-   port.start();
-   port.sw.run( 12 );
-   EXPECT_EQ( port.denied( Breakout::whole[ 0 ] ), 10 );
-   EXPECT_EQ( port.denied( Breakout::split[ 0 ] ), 0 );
+   for( bool const killed : { false, true } ) {
+      SCOPED_TRACE( killed );
+      PortWithLanes port( Sim::Jericho2B0 );
+      port.sw.run( 12 );
+      port.deny( 0, 10 );
+      port.sw.run( 2.5 );
+      ASSERT_EQ( port.denied( Breakout::whole[ 0 ] ), 0 );
+      port.agent = nullptr;
+      if( killed )
+         port.sw.kill( 0 );
+      port.sw.stop();
+      port.breakout.portsAre( Breakout::split );
+      port.start();
+      port.sw.run( 12 );
+      EXPECT_EQ( port.denied( Breakout::whole[ 0 ] ), 10 );
+      EXPECT_EQ( port.denied( Breakout::split[ 0 ] ), 0 );
+   }
 }
 
 // A port that comes back to its lane while no agent runs finds there what others have received, too. Nobody can tell that
@@ -151,7 +157,7 @@ struct BreakoutLife : testing::TestWithParam<U32> {
    }
 
    void portsChangeWithoutAnAgent() { // who comes back by the same name goes on
-      its.sw.run( 12 );               // all that was denied is told
+      its.sw.run( 3 );                // all that was denied is read
       if( below( 2 ) || !its.sw.kill( below( 1000 ), 3 ) ) {
          its.agent = nullptr;
          its.sw.stop();
