@@ -49,6 +49,7 @@ CounterQueueSm::CounterQueueSm( Vek::Ptr<Status const> const & koraStatus,
 
 void CounterQueueSm::handleInitialized() {
    VEK_TRACE( agentTrace, 0, "CounterQueueSm::", "handleInitialized" );
+   egressMlag_.finish();
    handlePortMapVersion();
    handleSubIntfTmMappings();
 }
@@ -114,7 +115,7 @@ void CounterQueueSm::clearIntf( IntfId const & intfId ) {
       1, out->coreId );
 }
 
-void CounterQueueSm::handleClearEgressMlagCountersRequest() {
+void CounterQueueSm::clearEgressMlag() {
    VEK_TRACE( agentTrace, 2, "handleClearEgressMlagCountersRequest",
       " clear request version:  ", clearEgressMlagCountersRequest_->version() );
    for( U32 fap = 0; fap < koraStatus_->maxFapsInSystem(); ++fap ) {

@@ -10,6 +10,7 @@
 // What was handled stands in the state database, so a new agent does only what is left.
 
 #include "base/ChangedIntfs.h"
+#include "feature/WholeClear.h"
 #include "interface/Interfaces.h"
 #include "kora/Config.h"
 #include "koracounters/ClearCounters.h"
@@ -43,7 +44,8 @@ class CounterQueueSm : public Vek::Entity {
    void clearCounters( Vek::String const & name ); // "all", or an interface
    void clearAll();
    void clearIntf( Nelto::IntfId const & intfId );
-   void handleClearEgressMlagCountersRequest();
+   void handleClearEgressMlagCountersRequest() { egressMlag_.run(); }
+   void clearEgressMlag();
 
    // Cards and ports.
    void handlePortMapVersion();
@@ -64,6 +66,7 @@ class CounterQueueSm : public Vek::Entity {
    Vek::Ptr<CounterEngineAccessor> const counterAccessor_;
    Vek::Ptr<InternalDropSm> const internalDropSm_;
    Vek::Seconds lastDropPass_ = 0;
+   WholeClear<> egressMlag_{ "KoraCounters/clearingEgressMlag", [ this ]( auto ) { clearEgressMlag(); } };
    ChangedIntfs changedIntfs_;
    Vek::Watch<Status const> const koraStatus_;
    Vek::Watch<KoraTm::TmMapping const> const tmMapping_;

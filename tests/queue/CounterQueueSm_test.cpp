@@ -157,6 +157,28 @@ TEST_F( Reactor, clearsWhatMlagPeersAreDenied ) {
    for( EgressCounterKey const & key : { one, other } )
       EXPECT_EQ( accessor->egressAclCounter( key ).mlagCounter, 0u );
    EXPECT_EQ( accessor->egressMcastRoutedTtl1DropCounter( newer ), 7u ) << "they stand side by side";
+
+   for( U32 writes = 2; HasFailure() == false;
+        ++writes ) { // until the agent dies over it, and the next one does the rest
+      for( EgressCounterKey const & key : { one, other } )
+         accessor->egressAclCounterIs( key, { 6 } );
+      Vek::afterWrite = [ left = writes ]() mutable {
+         if( !--left )
+            throw std::exception();
+      };
+      bool isOver = false;
+      try {
+         mlagRequest->versionInc( 1 );
+         isOver = true;
+      } catch( std::exception const & ) {
+      }
+      Vek::afterWrite = nullptr;
+      if( isOver )
+         break;
+      start();
+      for( EgressCounterKey const & key : { one, other } )
+         EXPECT_EQ( accessor->egressAclCounter( key ).mlagCounter, 0u ) << writes;
+   }
 }
 
 } // namespace
