@@ -137,7 +137,8 @@ void KnownIntfs::cardsAreNew() {
       return;
    F64 const newest = newestCard_[ 0 ];
    for( auto const & [ intfId, l3Id ] : intf() )
-      if( newest && isNewer( koraStatus_->slotInfo( Hardware::Kora::intfIdToLinecardName( intfId ) ), newest ) ) {
+      if( newest && Nelto::EthIntfId::isEthIntfId( intfId )
+         && isNewer( koraStatus_->slotInfo( Hardware::Kora::intfIdToLinecardName( intfId ) ), newest ) ) {
          intfDel( intfId );
          intfIs( intfId, l3Id );
       }

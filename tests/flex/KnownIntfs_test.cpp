@@ -64,7 +64,7 @@ TEST_F( Known, interfacesOfACardThatCameWithoutAnAgentAreOthers ) {
       info.cardGenIdTime = time;
       koraStatus->slotInfoIs( slot, info );
    };
-   for( IntfId const intf : { "Ethernet3/1", "Ethernet3/1.7", "Ethernet4/1", "Port-Channel1" } )
+   for( IntfId const intf : { "Ethernet3/1", "Ethernet3/1.7", "Ethernet4/1", "Port-Channel3" } )
       statuses->intfStatusIs( intf, Vek::make<Interface::IntfStatus>() );
    cardIs( "Linecard3", 10 );
    cardIs( "Linecard4", 20 );
@@ -79,7 +79,9 @@ TEST_F( Known, interfacesOfACardThatCameWithoutAnAgentAreOthers ) {
    EXPECT_EQ( heard(), Events() );
    intfs = nullptr;
    cardIs( "Linecard3", 30 );
-   EXPECT_EQ( heard(), ( Events{ "-Ethernet3/1", "+Ethernet3/1", "-Ethernet3/1.7", "+Ethernet3/1.7" } ) );
+   cardIs( "FixedSystem", 30 );
+   EXPECT_EQ( heard(),
+      ( Events{ "-Ethernet1", "+Ethernet1", "-Ethernet3/1", "+Ethernet3/1", "-Ethernet3/1.7", "+Ethernet3/1.7" } ) );
    cardIs( "Linecard4", 40 ); // the agent sees it
    cardIs( "Linecard4", Vek::never );
    EXPECT_EQ( heard(), Events() );
