@@ -44,30 +44,49 @@ void EgressTunnels::requestClear( Vek::String const & tunnel ) {
 // ---- Policies ----
 
 void Policies::configure( Vek::String const & policy, bool there ) {
-   SrTePolicy::PolicyKey const key{ addressOf( policy ), 100 };
-   U32 const id = addressOf( policy ).bytes[ 3 ];
    auto const ids = switch_.entity<SrTePolicy::PolicyKeyToIdMap>( "te/segmentrouting/srtepolicy/policykeyidmap" );
+   if( there ) {
+      ids->policyIdIs( keyOf( policy ), addressOf( policy ).bytes[ 3 ] );
+      pathIs( policy, true, 0 );
+   } else
+      inEitherOrder(
+         switch_, below( 4 ), [ & ] { pathIs( policy, false, below( 4 ) ); },
+         [ & ] { ids->policyIdDel( keyOf( policy ) ); } );
+}
+
+// The tunnels that carry it, by core. Plain ones have lower numbers.
+void Policies::pathIs( Vek::String const & policy, bool there, U32 chance ) {
+   U32 const id = addressOf( policy ).bytes[ 3 ];
    auto const selection =
       switch_.entity<SrTePolicy::PolicySelectionInput>( "te/segmentrouting/srtepolicy/allpolicy" );
    auto const policies = switch_.table<SrTePolicy::TunnelIdToPolicyKey>( "srTePolicy/tunnelIdToPolicyKey" );
-   TunnelId const tunnels[] = { 1000 + 2 * id, 1001 + 2 * id }; // by core; plain ones have lower numbers
-   if( there ) {
-      ids->policyIdIs( key, id );
-      for( U32 const core : { 0, 1 } ) {
-         selection->policyIdForTunnelIs( tunnels[ core ], id );
-         policies->policyKeyIs( { tunnels[ core ], key } );
-         tunnelIs( switch_, *address( policy, 0, 0, core ), tunnels[ core ].value(), true, 0 );
+   for( U32 const core : { 0, 1 } ) {
+      TunnelId const tunnel = 1000 + 4 * id + 2 * otherPath_.contains( policy ) + core;
+      if( there ) {
+         selection->policyIdForTunnelIs( tunnel, id );
+         policies->policyKeyIs( { tunnel, keyOf( policy ) } );
       }
-      return;
+      tunnelIs( switch_, *address( policy, 0, 0, core ), tunnel.value(), there, chance );
+      if( !there ) {
+         selection->policyIdForTunnelDel( tunnel );
+         policies->policyKeyDel( tunnel );
+      }
    }
-   auto const tunnelsGo = [ & ] {
-      for( U32 const core : { 0, 1 } ) {
-         tunnelIs( switch_, *address( policy, 0, 0, core ), tunnels[ core ].value(), false, below( 4 ) );
-         selection->policyIdForTunnelDel( tunnels[ core ] );
-         policies->policyKeyDel( tunnels[ core ] );
-      }
+}
+
+// Its packets take another path from now on. What chips still hold of the former one goes with that.
+void Policies::reroute( Vek::String const & policy ) {
+   auto const takesOther = [ & ] {
+      if( !otherPath_.erase( policy ) )
+         otherPath_.insert( policy );
    };
-   inEitherOrder( switch_, below( 4 ), tunnelsGo, [ & ] { ids->policyIdDel( key ); } );
+   takesOther();
+   pathIs( policy, true, 0 );
+   switch_.run( 0.1 * below( 30 ) );
+   lose( policy );
+   takesOther();
+   pathIs( policy, false, 0 );
+   takesOther();
 }
 
 void Policies::requestClear( Vek::String const & what ) {
@@ -77,9 +96,8 @@ void Policies::requestClear( Vek::String const & what ) {
       requests->clearAllIs( true );
       requests->clearAllIs( false );
    } else {
-      SrTePolicy::PolicyKey const key{ addressOf( what ), 100 };
-      requests->policyClearRequestIs( key, true );
-      requests->policyClearRequestDel( key );
+      requests->policyClearRequestIs( keyOf( what ), true );
+      requests->policyClearRequestDel( keyOf( what ) );
    }
 }
 
@@ -89,10 +107,13 @@ Vek::String Policies::change() {
       clear( below( 2 ) ? "all" : policy );
       return kind() + " clear";
    }
-   if( objects().contains( policy ) )
-      remove( policy );
-   else
+   if( !objects().contains( policy ) )
       add( policy );
+   else if( below( 2 ) ) {
+      reroute( policy );
+      return kind() + " takes another path " + policy;
+   } else
+      remove( policy );
    return kind() + " " + policy;
 }
 

@@ -40,8 +40,14 @@ class Policies : public PublishedTraffic { // "10.2.0.7", which each core sends 
    void configure( Vek::String const & policy, bool there ) override;
    void requestClear( Vek::String const & what ) override;
    std::optional<U32> address( Vek::String const & policy, U32, FapId, U32 core ) const override {
-      return numberOf( Vek::format( "%s on core %u", policy, core ) );
+      return numberOf(
+         Vek::format( "%s on core %u%s", policy, core, otherPath_.contains( policy ) ? ", other path" : "" ) );
    }
+   static SrTePolicy::PolicyKey keyOf( Vek::String const & policy ) { return { addressOf( policy ), 100 }; }
+   void pathIs( Vek::String const & policy, bool there, U32 chance );
+   void reroute( Vek::String const & policy );
+
+   std::set<Vek::String> otherPath_; // policies that take their second one
 };
 
 class GreTunnels : public IntfTraffic { // "Tunnel7"
