@@ -14,6 +14,7 @@ using UxoMacSec::Counters::MacSecIntfCounters;
 namespace {
 
 constexpr char const * folder = "hardware/counter/macsec/";
+constexpr char const * localCopyPath = "hardware/counter/macsec/KoraCountersLocalCopy";
 
 Vek::Seconds cardGenIdTime( Hardware::Kora::Status const & status, IntfId const & intfId ) {
    return status.slotInfo( Hardware::Kora::intfIdToLinecardName( intfId ) ).cardGenIdTime;
@@ -27,9 +28,17 @@ MacsecCounters::MacsecCounters( Vek::Ptr<Macsec::Status const> const & macsecSta
    : koraStatus_( koraStatus ),
      entityManager_( entityManager ),
      macsecStatus_( macsecStatus, this, { { Macsec::Status::intfAttr, &MacsecCounters::handleMacsecStatus } } ) {
-   if( macsecStatus )
-      for( IntfId const & intfId : macsecStatus->intf() )
-         doInitMacSecCounterStatus( intfId );
+   if( !macsecStatus )
+      return;
+   std::vector<IntfId> unprotected; // since a former agent has seen them
+   if( auto const former = mountTable<AllIntfStatus>( entityManager, localCopyPath, VekPlinx::reader ) )
+      for( Counter const & its : former->current() )
+         if( its.counters != MacSecIntfCounters() && !macsecStatus->intfHas( its.intfId ) )
+            unprotected.push_back( its.intfId );
+   for( IntfId const & intfId : unprotected )
+      clearLocalCopy( intfId );
+   for( IntfId const & intfId : macsecStatus->intf() )
+      doInitMacSecCounterStatus( intfId );
 }
 
 // What its engine has counted until now is no matter, unless the port was protected in the last poll: others only tell of
@@ -67,15 +76,9 @@ void MacsecCounters::doInitMacSecCounterStatus( IntfId const & intfId ) {
 }
 
 AllIntfStatus & MacsecCounters::localCopy() {
-   if( !macSecLocalCopyStatus_ ) {
-      VekPlinx::Mount mount( entityManager_ );
-      mount.handleInitialized();
-      Vek::String const path = Vek::format( "%sKoraCountersLocalCopy", folder );
-      VekPlinx::MountInfo info( VekPlinx::writer );
-      info.collectionInfoIs( { "current", 128 } );
-      mount.doMount( path, Vek::type<AllIntfStatus>(), info );
-      macSecLocalCopyStatus_ = mount.getEntity<AllIntfStatus>( path );
-   }
+   if( !macSecLocalCopyStatus_ )
+      macSecLocalCopyStatus_ =
+         mountTable<AllIntfStatus>( entityManager_, localCopyPath, VekPlinx::writer, { "current", 128 } );
    return *macSecLocalCopyStatus_;
 }
 

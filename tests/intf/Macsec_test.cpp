@@ -1,4 +1,7 @@
 #include "tests/intf/PortOnSwitch.h"
+#include "tests/road/Seeds.h"
+
+#include <random>
 
 namespace KoraCounters {
 namespace {
@@ -176,6 +179,124 @@ TEST( MacsecPorts, showNoTrafficOnceTheirEngineIsSilent ) {
    port.sw.run( 400 );
    EXPECT_EQ( port.published().intfRates.inPkts, 0 );
 }
+
+// Protection, engines, agents and cards come and go while there is no traffic. Each frame counts once, and nothing that an
+// engine has counted before it was about the port.
+struct MacsecLife : testing::TestWithParam<U32> {
+   U32 below( U32 limit ) { return static_cast<U32>( random() % limit ); }
+
+   void tell() { // the engine's total
+      UxoMacSec::Counters::MacSecIntfCounters its{ Vek::System::currentTime() };
+      its.counter[ 22 ] = total;
+      engine->counterIs( { port.intf, its } );
+      tells = true;
+   }
+
+   void silence() {
+      engine->counterDel( port.intf );
+      tells = false;
+   }
+
+   void protectedIs( bool wanted ) {
+      if( wanted )
+         protection->intfIs( port.intf );
+      else
+         protection->intfDel( port.intf );
+   }
+
+   void stop() {
+      port.agent = nullptr;
+      port.sw.stop();
+   }
+
+   void happens() {
+      U32 const event = below( 9 );
+      life += " " + std::to_string( event );
+      bool const isProtected = protection->intfHas( port.intf );
+      switch( event ) {
+      case 0:
+      case 1: // seen by an agent, or not
+         if( event )
+            stop();
+         protectedIs( !isProtected );
+         last = !isProtected && tells ? std::optional( total ) : std::nullopt;
+         break;
+      case 2: // its agent only tells of it once more
+         protectedIs( false );
+         protectedIs( isProtected );
+         break;
+      case 3:
+         silence();
+         break;
+      case 4:
+         tell();
+         break;
+      case 5:
+         stop();
+         break;
+      case 6:
+         port.sw.kill( below( 300 ), 3 );
+         break;
+      case 7: // the engine begins anew
+         if( tells ) {
+            total = 0;
+            tell();
+            if( last )
+               last = 0;
+         }
+         break;
+      default: // so does all
+         port.sw.pull( 3 );
+         silence();
+         port.sw.card( 3, revision ).ports( 1 );
+         shown = total = 0;
+         if( last )
+            last = 0;
+      }
+      if( !port.sw.agent() )
+         port.start();
+      port.sw.run( 6 );
+   }
+
+   void forward() {
+      U64 const frames = below( 1000 );
+      port.count( { { port.inUcastFrames, frames } } );
+      total += frames;
+      if( tells )
+         tell();
+      port.sw.run( 6 );
+      if( !last )
+         shown += frames; // by the port itself
+      else if( tells )
+         shown += total - ( total < *last ? 0 : *last );
+      if( tells && protection->intfHas( port.intf ) )
+         last = total;
+   }
+
+   std::minstd_rand random{ GetParam() + 1 };
+   Sim::FapRevision const revision = below( 2 ) ? Sim::JerichoB0 : Sim::Jericho2B0;
+   PortOnSwitch port{ revision };
+   Vek::Ptr<UxoMacSec::Counters::Status> const engine =
+      port.sw.table<UxoMacSec::Counters::Status>( "hardware/counter/macsec/Linecard3" );
+   Vek::Ptr<Macsec::Status> const protection = port.sw.entity<Macsec::Status>( "macsec/status" );
+   U64 total = 1'000'000'000;
+   bool tells = false;
+   std::optional<U64> last; // of its totals that counts; none: the port counts by itself
+   U64 shown = 0;
+   Vek::String life;
+};
+
+TEST_P( MacsecLife, countsEachFrameOnce ) {
+   port.start();
+   port.sw.run( 6 );
+   for( U32 step = 0; step != 30 && !HasFailure(); ++step ) {
+      happens();
+      forward();
+      EXPECT_EQ( port.inUcast(), shown ) << life;
+   }
+}
+
+INSTANTIATE_TEST_SUITE_P( Seeds, MacsecLife, seeds( 11 ) );
 
 } // namespace
 } // namespace KoraCounters
