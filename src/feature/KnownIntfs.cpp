@@ -60,11 +60,14 @@ KnownIntfs::KnownIntfs(
    addAll( subIntfConfigDir_->intfConfig() );
    addAll( vlanIntfConfigDir_->intfConfig() );
    for( U32 vlan = 0; vlan != vlanIntfs_.size(); ++vlan )
-      if( IntfId const intfId = vlanIntfs_[ vlan ]; intfId != IntfId() ) {
+      if( auto [ intfId, hasLeft ] = vlanIntfs_[ vlan ]; intfId != IntfId() ) {
+         auto const l3Id = uxoL3IntfTable_->intfIdToL3Id( intfId );
+         if( l3Id )
+            hasLeft = l3Id != vlan;
          bool const known = intfHas( intfId ) // it may have gone while there was no agent
             || lagIntfConfigDir_->intfConfigHas( intfId );
-         vlanIntfIs( vlan, known ? intfId : IntfId() );
-         if( known && !intf( intfId ) )
+         vlanIntfIs( vlan, known ? VlanIntf{ intfId, hasLeft } : VlanIntf() );
+         if( known && !l3Id && !( hasLeft && intf( intfId ) ) )
             intfIs( intfId, vlan ); // its number isn't told yet
       }
    for( Bridging::VlanId const vlanId : bridgingConfig_->vlan() )
@@ -95,9 +98,9 @@ bool KnownIntfs::isPortThere( IntfId const & port ) const {
    return hasStatus( port ) || ( koraStatus_ && koraStatus_->systemPhyPortIdHas( port ) );
 }
 
-void KnownIntfs::vlanIntfIs( U32 vlan, IntfId const & intfId ) {
-   if( vlanIntfs_.is( vlan, intfId ) )
-      subIntfVlans_[ vlan ] = Nelto::SubIntfId::isSubIntfId( intfId );
+void KnownIntfs::vlanIntfIs( U32 vlan, VlanIntf const & its ) {
+   if( vlanIntfs_.is( vlan, its ) )
+      subIntfVlans_[ vlan ] = Nelto::SubIntfId::isSubIntfId( its.intfId );
 }
 
 void KnownIntfs::handleIntf( IntfId const & intfId ) {
@@ -120,13 +123,15 @@ void KnownIntfs::handleIntfAlone( IntfId const & intfId ) {
    if( isThere( intfId ) ) {
       auto const before = intf( intfId ), l3Id = uxoL3IntfTable_->intfIdToL3Id( intfId );
       if( l3Id && uxoL3IntfTable_->l3IdToIntfId( l3Id ) == intfId )
-         vlanIntfIs( l3Id, intfId ); // unless another one has taken it over, and this one is about to leave
-      if( before && before != l3Id && vlanIntfs_[ before ] == intfId )
+         vlanIntfIs( l3Id, { intfId } ); // unless another one has taken it over, and this one is about to leave
+      if( before && before != l3Id && vlanIntfs_[ before ].intfId == intfId ) {
+         vlanIntfIs( before, { intfId, l3Id != 0 } );
          handleVlan( before ); // it may have become an ordinary one already
+      }
       intfIs( intfId, l3Id ? l3Id : before );
    } else if( intfHas( intfId ) ) {
       for( U32 vlan = 0; vlan != vlanIntfs_.size(); ++vlan )
-         if( vlanIntfs_[ vlan ] == intfId )
+         if( vlanIntfs_[ vlan ].intfId == intfId )
             vlanIntfIs( vlan, {} );
       intfDel( intfId );
    }
@@ -152,7 +157,7 @@ void KnownIntfs::handleCard( Vek::String const & slotName ) {
 }
 
 void KnownIntfs::handleVlan( Bridging::VlanId const & vlanId ) {
-   IntfId const intfId = vlanIntfs_[ vlanId ];
+   IntfId const intfId = ofVlan( vlanId );
    if( bridgingConfig_->vlanHas( vlanId ) && uxoL3IntfTable_->intfIdToL3Id( intfId ) != vlanId
       && Nelto::VlanIntfId::vlanId( intfId ) != vlanId )
       vlanIntfIs( vlanId, {} );

@@ -30,11 +30,16 @@ class KnownIntfs : public Vek::Entity {
 
    void cardsAreNew(); // who came since the last agent
 
-   Nelto::IntfId ofVlan( Bridging::VlanId vlanId ) const { return vlanIntfs_[ vlanId ]; }  // empty: nobody's
+   Nelto::IntfId ofVlan( Bridging::VlanId vlanId ) const { return vlanIntfs_[ vlanId ].intfId; } // empty: nobody's
    bool isSubIntfVlan( Bridging::VlanId vlanId ) const { return subIntfVlans_[ vlanId ]; } // asked for each record
 
  private:
-   void vlanIntfIs( U32 vlan, Nelto::IntfId const & intfId );
+   struct VlanIntf {
+      Nelto::IntfId intfId;
+      bool hasLeft = false; // for another VLAN
+   };
+
+   void vlanIntfIs( U32 vlan, VlanIntf const & its );
    void handleIntf( Nelto::IntfId const & intfId );
    void handleIntfAlone( Nelto::IntfId const & intfId ); // without those on it
    void handleVlan( Bridging::VlanId const & vlanId );
@@ -45,7 +50,7 @@ class KnownIntfs : public Vek::Entity {
    bool isPortThere( Nelto::IntfId const & port ) const;
 
    std::set<Nelto::IntfId> subIntfs_; // that have more than a status. Those of a port stand side by side
-   Plinx::Array<Nelto::IntfId> vlanIntfs_;
+   Plinx::Array<VlanIntf> vlanIntfs_;
    std::bitset<Bridging::VlanId::bounds.max + 1> subIntfVlans_;
    Plinx::Array<F64> newestCard_; // that any agent has known: when it came
    Vek::Watch<Interface::EthIntfStatusDir const> const ethIntfStatusDir_;

@@ -95,6 +95,7 @@ TEST_F( PublishedFeatures, trafficClassesBelongToTheInterfaceOfTheirVlan ) {
 // An interface whose VLAN the next agent learns late hasn't moved.
 TEST_F( PublishedFeatures, trafficClassesKeepTheirCountsWhenTheirVlanIsToldLate ) {
    subIntfs->intfStatusIs( "Ethernet1.1", Vek::make<Interface::SubIntfStatus>() );
+   l3->l3IdIs( "Ethernet1.1", 1000 );
    l3->l3IdIs( "Ethernet1.1", 1001 );
    PublishedCounts<VlanTcKey> shown( "counter/vlanTc" );
    countedIs( { VlanTcIngress_ } );
