@@ -14,10 +14,12 @@ Vek::Trace trace( "TrafficClassMappingSm" );
 TrafficClassMappingSm::TrafficClassMappingSm( Vek::Ptr<TrafficClassMapping> const & mapping,
    Vek::Ptr<Qos::Status const> const & qosStatus, Vek::Ptr<Qos::HwStatus const> const & qosHwStatus )
    : trafficClassMapping_( mapping ),
-     qosHwStatus_( qosHwStatus ),
      qosStatus_( qosStatus, this,
         { { Qos::Status::tcToCosAttr, &TrafficClassMappingSm::handleTcToCosMap },
-           { Qos::Status::tcToTxQueueAttr, &TrafficClassMappingSm::handleTcToTxQueueMap } } ) {
+           { Qos::Status::tcToTxQueueAttr, &TrafficClassMappingSm::handleTcToTxQueueMap } } ),
+     qosHwStatus_( qosHwStatus, this,
+        { { Qos::HwStatus::tcToCosAttr, &TrafficClassMappingSm::handleTcToCosMap },
+           { Qos::HwStatus::tcToTxQueueAttr, &TrafficClassMappingSm::handleTcToTxQueueMap } } ) {
    handleInitialized();
 }
 
@@ -40,7 +42,7 @@ void TrafficClassMappingSm::handleTcToCosMap( Qos::TrafficClass tc ) {
          " greater than or equal to trafficClasses" );
       return;
    }
-   Qos::Cos const cos = qosCosFromTc( qosStatus_, qosHwStatus_, tc.value() );
+   Qos::Cos const cos = cosOf( tc.value() );
    if( trafficClassMapping_->tcToCos( tc.value() ) == cos ) {
       VEK_TRACE(
          trace, 8, "TrafficClassMappingSm::", "handleTcToCosMap", "( ", tc, " ) ", " unchanged cos of ", cos );
@@ -56,7 +58,7 @@ void TrafficClassMappingSm::handleTcToTxQueueMap( Qos::TrafficClass tc ) {
          " greater than or equal to trafficClasses" );
       return;
    }
-   Qos::TxQueueId const queue = qosTxQueueFromTc( qosStatus_, qosHwStatus_, tc.value() );
+   Qos::TxQueueId const queue = txQueueOf( tc.value() );
    if( trafficClassMapping_->tcToTxQueue( tc.value() ) == queue ) {
       VEK_TRACE(
          trace, 8, "TrafficClassMappingSm::", "handleTcToTxQueueMap", "( ", tc, " ) ", " unchanged txQ of ", queue );
@@ -65,13 +67,22 @@ void TrafficClassMappingSm::handleTcToTxQueueMap( Qos::TrafficClass tc ) {
    updateTcToTxQueueMapping();
 }
 
+Qos::Cos TrafficClassMappingSm::cosOf( TrafficClass tc ) const {
+   Qos::Cos const told = qosCosFromTc( qosStatus_, qosHwStatus_, tc );
+   return told.isNull() ? trafficClassMapping_->tcToCos( tc ) : told;
+}
+
+Qos::TxQueueId TrafficClassMappingSm::txQueueOf( TrafficClass tc ) const {
+   Qos::TxQueueId const told = qosTxQueueFromTc( qosStatus_, qosHwStatus_, tc );
+   return told.isNull() ? trafficClassMapping_->tcToTxQueue( tc ) : told;
+}
+
 void TrafficClassMappingSm::updateTcToCosMapping() {
    VEK_TRACE( trace, 7, "updateTcToCosMapping" );
    TrafficClassMapping & its = *trafficClassMapping_;
    its.mappingValidIs( false );
-   its.tcToCosDelAll();
    for( U32 tc = 0; tc != trafficClasses; ++tc )
-      its.tcToCosIs( tc, qosCosFromTc( qosStatus_, qosHwStatus_, tc ) );
+      its.tcToCosIs( tc, cosOf( tc ) );
    its.mappingValidIs( true );
    its.mappingVersionNumberInc( 1 );
 }
@@ -80,11 +91,10 @@ void TrafficClassMappingSm::updateTcToTxQueueMapping() {
    VEK_TRACE( trace, 7, "updateTcToTxQueueMapping" );
    TrafficClassMapping & its = *trafficClassMapping_;
    its.mappingValidIs( false );
-   its.tcToTxQueueDelAll();
    its.txQTcLsbToTcDelAll();
    its.isAmbiguousTcDelAll();
    for( U32 tc = 0; tc != trafficClasses; ++tc ) {
-      Qos::TxQueueId const queue = qosTxQueueFromTc( qosStatus_, qosHwStatus_, tc );
+      Qos::TxQueueId const queue = txQueueOf( tc );
       TxQTcLsb const key{ queue, static_cast<U8>( tc & 3 ) };
       if( its.txQTcLsbToTcHas( key ) ) {
          its.isAmbiguousTcIs( its.txQTcLsbToTc( key ), true );

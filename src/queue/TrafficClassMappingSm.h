@@ -1,6 +1,7 @@
 #pragma once
 // Works out from QoS which class of service and which transmit queue each traffic class uses, and which classes the
-// chips can't tell apart. Who uses the mapping goes by its version, which each rebuild raises once it is complete.
+// chips can't tell apart. Who uses the mapping goes by its version, which each rebuild raises once it is complete. A class
+// of which nobody tells now stays as it was.
 
 #include "features/Qos.h"
 #include "koracounters/VoqCounters.h"
@@ -18,10 +19,12 @@ class TrafficClassMappingSm : public Vek::Entity {
    void handleTcToTxQueueMap( Qos::TrafficClass tc );
    void updateTcToCosMapping();
    void updateTcToTxQueueMapping();
+   Qos::Cos cosOf( TrafficClass tc ) const;
+   Qos::TxQueueId txQueueOf( TrafficClass tc ) const;
 
    Vek::Ptr<TrafficClassMapping> const trafficClassMapping_;
-   Vek::Ptr<Qos::HwStatus const> const qosHwStatus_; // changes only with the configuration
    Vek::Watch<Qos::Status const> const qosStatus_;
+   Vek::Watch<Qos::HwStatus const> const qosHwStatus_;
 };
 
 } // namespace KoraCounters

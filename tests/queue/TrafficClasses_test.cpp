@@ -58,6 +58,28 @@ TEST_F( TrafficClasses, withoutAQueueHaveNoCounters ) {
    EXPECT_FALSE( queueOffsetFromTc( 8, 7, mapping ) ) << "a port has eight";
 }
 
+// Nothing is configured, and the hardware tells its own only after the agent has started, or not yet to the next one.
+TEST_F( TrafficClasses, mayBeToldLate ) {
+   start();
+   for( U32 tc = 0; tc != 8; ++tc ) {
+      hwStatus->tcToCosIs( tc, 7 - tc );
+      hwStatus->tcToTxQueueIs( tc, tc );
+   }
+   for( bool const told : { true, false } ) {
+      EXPECT_TRUE( mapping->mappingValid() );
+      for( U32 tc = 0; tc != 8; ++tc ) {
+         EXPECT_EQ( mapping->tcToCos( tc ), 7 - tc );
+         EXPECT_EQ( queueOffsetFromTc( 8, tc, mapping ), 7 - tc );
+      }
+      if( told )
+         for( U32 tc = 0; tc != 8; ++tc ) {
+            hwStatus->tcToCosDel( tc );
+            hwStatus->tcToTxQueueDel( tc );
+         }
+      start();
+   }
+}
+
 TEST_F( TrafficClasses, followQosAndSurviveTheAgent ) {
    for( U32 tc = 0; tc != 8; ++tc )
       hwStatus->tcToCosIs( tc, tc );
