@@ -6,6 +6,8 @@
 //    LocalIntfCounterSm sets it up then.
 //  - A chip that can't be reached for a while goes on counting, and so does a port that is nowhere for a moment. If they
 //    come back as they were, nothing is lost.
+//  - While no agent runs, an interface may come to another card: it begins at 0, as if somebody had seen that. A port that
+//    was mapped anew begins with its next read, since nobody knows who has counted there meanwhile.
 //  - The registers are cleared by reading them. So what a batch has brought is counted before its port is set up anew,
 //    and no batch begins before the one before has been counted.
 

@@ -638,7 +638,11 @@ struct RandomLife : testing::TestWithParam<U32>, Road {
             Road::unread.insert( everything.ports.kind() ); // they begin anew only if somebody has seen it
          }
       }
-      start();
+      while( !sw.agent() ) { // some die before they have taken over
+         sw.killAfter( below( 3 ) ? sw.never : below( 50 ) );
+         start();
+      }
+      sw.killAfter( sw.never );
       sw.run( 60 ); // so long it waits for who has gone
       return life + ")";
    }
