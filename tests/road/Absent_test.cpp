@@ -38,4 +38,29 @@ TEST( Absent, anotherCardBeginsAnew ) {
       }
 }
 
+// The first agent that finds another card dies after so many writes.
+TEST( Absent, anotherCardBeginsAnewWhoeverTakesItUp ) {
+   bool lives = false;
+   for( U32 writes = 1; !lives && !testing::Test::HasFailure(); writes *= 2 ) {
+      SCOPED_TRACE( writes );
+      Road road( 1 );
+      road.sw.card( 3, Sim::JerichoB0 ).ports( 2 );
+      road.everything.ipPackets.countingIs( true );
+      road.start();
+      road.forward( 10 );
+      road.check();
+      road.sw.stop();
+      road.sw.pull( 3 );
+      road.sw.card( 3, Sim::JerichoB0 ).ports( 2 );
+      road.sw.killAfter( writes, road.sw.writes );
+      road.start();
+      lives = bool( road.sw.agent() );
+      road.sw.killAfter( road.sw.never );
+      if( !lives )
+         road.start();
+      road.forward( 10 );
+      road.check();
+   }
+}
+
 } // namespace
