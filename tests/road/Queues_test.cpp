@@ -225,8 +225,14 @@ TEST_P( QueueRoad, eachPacketIsShownOnce ) {
       case 4:
          if( sw.status()->fapNameHas( 2 * slot ) ) {
             IntfId const port = Vek::format( "Ethernet%u/%u", slot, 1 + below( 6 ) );
-            sw.move( port );
-            check( "another speed for " + port.stringValue() );
+            bool const isWhole = sw.status()->systemPhyPortIdHas( port );
+            if( isWhole && below( 2 ) ) {
+               sw.move( port );
+               check( "another speed for " + port.stringValue() );
+            } else {
+               isWhole ? sw.split( port ) : sw.merge( port );
+               check( ( isWhole ? "split " : "merge " ) + port.stringValue() );
+            }
          }
          break;
       case 5:
