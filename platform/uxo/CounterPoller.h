@@ -23,6 +23,7 @@
 
 #include <array>
 #include <functional>
+#include <map>
 
 namespace Uxo {
 
@@ -110,10 +111,12 @@ class CounterPoller : public Vek::Entity {
 
    void start() { // last in a constructor
       if( requests_ ) {
-         F64 const served = served_[ 0 ];
+         std::multimap<F64, Vek::String> late; // in their order: what is served says that all before is, too
          for( auto const & [ name, time ] : requests_->clearCountersRequest() )
-            if( time > served )
-               handleRequest( name );
+            if( time > served_[ 0 ] )
+               late.emplace( time, name );
+         for( auto const & [ time, name ] : late )
+            handleRequest( name );
       }
       handleTimer();
    }

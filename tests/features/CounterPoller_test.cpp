@@ -111,6 +111,35 @@ TEST_F( VlanCounters, areClearedLateWhenNobodyWasThere ) {
    EXPECT_EQ( shown( 10 ), 5 );
 }
 
+// The first agent that comes dies over it.
+TEST_F( VlanCounters, areAllClearedLate ) {
+   struct Killed {};
+   Vek::Seconds time = 10;
+   for( U32 writes = 1, isOver = 0; !isOver && !HasFailure(); ++writes ) {
+      SCOPED_TRACE( writes );
+      for( U32 const vlanId : { 10, 20 } )
+         octets[ vlanId ] += 100;
+      sm->handleObjects();
+      sm = nullptr;
+      time += 10;
+      requests->clearCountersRequestIs( "10", time );
+      requests->clearCountersRequestIs( "20", time - 5 );
+      Vek::afterWrite = [ left = writes ]() mutable {
+         if( !--left )
+            throw Killed();
+      };
+      try {
+         start();
+         isOver = 1;
+      } catch( Killed const & ) {
+      }
+      Vek::afterWrite = nullptr;
+      start();
+      EXPECT_EQ( shown( 10 ), 0 );
+      EXPECT_EQ( shown( 20 ), 0 );
+   }
+}
+
 TEST( IntfCounters, haveRatesOfWhatIsNew ) {
    SharedRoot const root;
    Vek::System::timeIs( 1 );
