@@ -158,7 +158,7 @@ CounterInterfaceSm::~CounterInterfaceSm() {
 }
 
 void CounterInterfaceSm::doBeginRates( LocalIntfCounterDir & licd, Vek::Seconds now ) {
-   EthIntfCounterPlinx * const published = in_.allEthIntfCounters->counter().entry( licd.intfId );
+   EthIntfCounterPlinx * const published = in_.allEthIntfCounters->counter().entry( licd.intfId, licd.published );
    if( !published )
       return;
    licd.rates.begin( published->intfRates, now );
@@ -175,7 +175,7 @@ void CounterInterfaceSm::doCountIntf( LocalIntfCounterDir & licd, Vek::Seconds n
    ucastPkts_.inUcastPkts += counted.intf.counter[ IntfStatistics::inUcastPkts ];
    ucastPkts_.outUcastPkts += counted.intf.counter[ IntfStatistics::outUcastPkts ];
 
-   EthIntfCounterPlinx * const published = in_.allEthIntfCounters->counter().entry( licd.intfId );
+   EthIntfCounterPlinx * const published = in_.allEthIntfCounters->counter().entry( licd.intfId, licd.published );
    if( !published )
       return;
    published->ethStatistics += counted.eth;

@@ -30,6 +30,12 @@ void traceCounter( U32 descEnum, U32 counterEnum ) {
 
 } // namespace
 
+U64 LocalCounter::wideValueIn( LocalDescCounter const & reg ) const {
+   U64 value;
+   extractBits( reg.response + 1, 4 * reg.words, lowestBit, highestBit, &value, sizeof value );
+   return value;
+}
+
 // ---- Set-up ----
 
 void LocalIntfCounterDir::counterDelAll() {
@@ -65,9 +71,8 @@ void LocalIntfCounterDir::populateCounter( FapIntfCounterRegInfo const & fapRegI
             descEnum, queue->asicReg(), queue->row(), true, { { queue->counterEnum(), queue->fieldEnum() } } );
       }
 
-   if( isNew )
-      for( LocalCounter & counter : counter_ )
-         counter.prevCounterVal = 0;
+   for( LocalDescCounter & reg : descCounter_ )
+      reg.begun = isNew;
 }
 
 // Which registers count the packets that came in and were dropped, is different in each family.
@@ -162,49 +167,48 @@ LocalIntfCounterDir::Told LocalIntfCounterDir::readResponses() {
    readsAsked_ = false;
    lost_.reset();
    unknown_.reset();
-   Told all = nothing;
-   auto const unknown = [ this ]( LocalCounter const & counter ) {
-      val_[ counter.counterEnum ] = 0;
-      unknown_.set( counter.counterEnum );
-   };
+   std::size_t losts = 0, firsts = 0; // registers
    Flitlogger::Handle const trace = intfFlitlog;
    U32 const format = placement.hver();
    Flitlogger::Numbered told[ counterEnums ]; // what isn't 0
    std::size_t tolds = 0;
    LocalCounter * counter = counter_.data();
    for( LocalDescCounter & reg : descCounter_ ) {
-      LocalCounter * const end = counter + reg.counters;
+      std::span const its( counter, reg.counters );
       if( !reg.response || !isAnswer( format, reg.schanCmd[ 0 ], *reg.response ) ) [[unlikely]] {
          traceError( reg );
-         for( ; counter != end; ++counter ) {
-            unknown( *counter );
-            lost_.set( counter->counterEnum );
-         }
+         ++losts;
+         unknownAre( its );
+         for( LocalCounter const & lost : its )
+            lost_.set( lost.counterEnum );
+         counter += reg.counters;
          continue;
       }
-      bool const isFirst = !counter->prevCounterVal;
-      all = std::max( all, isFirst ? firstReads : counts );
-      U32 const * const data = reg.response + 1;
-      for( ; counter != end; ++counter ) {
-         U64 value;
-         if( reg.words == 2 ) [[likely]] {
-            std::memcpy( &value, data, sizeof value );
-            value = value >> counter->lowestBit & counter->mask();
-         } else
-            extractBits( data, 4 * reg.words, counter->lowestBit, counter->highestBit, &value, sizeof value );
+      for( LocalCounter const * const end = counter + reg.counters; counter != end; ++counter ) {
+         U64 const value = counter->valueIn( reg );
          if( value && trace )
             told[ tolds++ ] = { counter->counterEnum, value };
-         if( isFirst ) [[unlikely]] {
-            unknown( *counter );
-            if( value && counter->counterEnum == runts )
-               FLIT( trace, " runt avoided in scrub: ", value, intfId );
-         }
          val_[ counter->counterEnum ] = counter->counterReadValIs( value );
+      }
+      if( !reg.begun ) [[unlikely]] {
+         reg.begun = true;
+         ++firsts;
+         for( LocalCounter const & first : its )
+            if( first.counterEnum == runts && val( runts ) )
+               FLIT( trace, " runt avoided in scrub: ", val( runts ), intfId );
+         unknownAre( its );
       }
    }
    if( tolds )
       FLIT( trace, traceName_, Flitlogger::Each{ " ] value:", { told, tolds } } );
-   return all;
+   return losts + firsts != descCounter_.size() ? counts : firsts ? firstReads : nothing;
+}
+
+void LocalIntfCounterDir::unknownAre( std::span<LocalCounter const> its ) {
+   for( LocalCounter const & counter : its ) {
+      val_[ counter.counterEnum ] = 0;
+      unknown_.set( counter.counterEnum );
+   }
 }
 
 bool LocalIntfCounterDir::pausesKnown() const {
@@ -215,9 +219,7 @@ bool LocalIntfCounterDir::pausesKnown() const {
    return known;
 }
 
-bool LocalIntfCounterDir::begun() const {
-   return std::ranges::all_of( counter_, []( LocalCounter const & its ) { return its.prevCounterVal.has_value(); } );
-}
+bool LocalIntfCounterDir::begun() const { return std::ranges::all_of( descCounter_, &LocalDescCounter::begun ); }
 
 IntfCounterConfigState LocalIntfCounterDir::scrubReadState() const {
    return begun()   ? intfCounterConfigCompleted_

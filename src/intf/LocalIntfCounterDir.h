@@ -22,7 +22,7 @@
 #include "vek/Loop.h"
 
 #include <bitset>
-#include <optional>
+#include <span>
 #include <vector>
 
 namespace KoraCounters {
@@ -69,31 +69,37 @@ struct PortPlacement {
    bool hasMibConfig() const { return majorRev() >= Hardware::Kora::majorJericho2_; }
 };
 
+struct LocalDescCounter {         // a register, or a row of a memory
+   std::array<U32, 2> schanCmd{}; // reads it
+   U32 const * response = nullptr;
+   U16 descEnum = 0;
+   U8 words = 0;       // of data
+   U8 counters = 0;    // that it holds: the next ones of the port
+   bool begun = false; // it has been read here before, or all that it holds is new
+};
+
 struct LocalCounter {                   // some bits of a register
    U64 counterReadValIs( U64 newVal ) { // what was counted since the read before
-      if( clearOnRead && prevCounterVal ) [[likely]]
-         return newVal;
-      U64 const prev = prevCounterVal.value_or( newVal );
-      prevCounterVal = clearOnRead ? 0 : newVal;
-      return Uxo::rise( prev, newVal, width() );
+      return clearOnRead ? newVal : Uxo::rise( std::exchange( prevCounterVal, newVal ), newVal, width() );
    }
 
    U32 width() const { return highestBit - lowestBit + 1u; }
-   U64 mask() const { return ( U64( 2 ) << ( highestBit - lowestBit ) ) - 1; }
+
+   U64 valueIn( LocalDescCounter const & reg ) const { // as the answer has it
+      if( reg.words != 2 ) [[unlikely]]
+         return wideValueIn( reg );
+      U64 word;
+      std::memcpy( &word, reg.response + 1, sizeof word );
+      return word << ( 63 - highestBit ) >> ( 64 - width() );
+   }
+
+   [[gnu::cold]] U64 wideValueIn( LocalDescCounter const & reg ) const;
 
    U16 counterEnum;
    bool clearOnRead;
    U16 lowestBit;
    U16 highestBit;
-   std::optional<U64> prevCounterVal{}; // what it held after that read; none: it has yet to be read
-};
-
-struct LocalDescCounter {         // a register, or a row of a memory
-   std::array<U32, 2> schanCmd{}; // reads it
-   U32 const * response = nullptr;
-   U16 descEnum = 0;
-   U8 words = 0;    // of data
-   U8 counters = 0; // that it holds: the next ones of the port
+   U64 prevCounterVal = 0; // of one that doesn't clear
 };
 
 // Packets that came in and were dropped. They are told one poll late, when what was wrongly counted among them is known.
@@ -163,6 +169,7 @@ class LocalIntfCounterDir {
    Interface::LoadInterval loadInterval; // as of the poll under way
    std::array<U64, 2> oversizeCounted{}; // in, out: frames counted as large that aren't
    PortRates rates;
+   Plinx::Hint published; // where its counts are
 
  private:
    struct Field {
@@ -175,6 +182,7 @@ class LocalIntfCounterDir {
    void addInDiscard( Hardware::Kora::FapIntfCounterRegInfo const & fapRegInfo, U32 counterEnum, U8 instance );
    void populateInDiscardCounter( Hardware::Kora::FapIntfCounterRegInfo const & fapRegInfo );
    Hardware::Kora::SchanInfo selectorOf( U32 counterEnum, U32 row ) const;
+   [[gnu::cold]] void unknownAre( std::span<LocalCounter const> its ); // in this poll
    [[gnu::cold]] void traceError( LocalDescCounter const & reg ) const;
 
    Vek::String const traceName_ = "doProcessResults[ intfId:" + intfId.stringValue() + ", reg:";
