@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cstring>
 
 namespace Nelto {
 
@@ -25,6 +26,10 @@ struct IpGenAddr {
    std::array<U8, 16> bytes{}; // IPv4 in the first four
 
    auto operator<=>( IpGenAddr const & other ) const = default;
+
+   [[gnu::always_inline]] bool operator==( IpGenAddr const & other ) const { // for each record that counts
+      return af == other.af && !std::memcmp( bytes.data(), other.bytes.data(), 16 );
+   }
 
    U32 hash( U32 seed = 0 ) const;
 

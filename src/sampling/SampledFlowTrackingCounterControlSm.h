@@ -16,7 +16,10 @@ struct FlowCounts {
    F64 lastTime = 0; // UTC
 
    FlowCounts & operator+=( FlowCounts const & other ) {
-      *this = { packets + other.packets, bytes + other.bytes, other.intfId, other.lastTime };
+      packets += other.packets;
+      bytes += other.bytes;
+      intfId = other.intfId;
+      lastTime = other.lastTime;
       return *this;
    }
 
