@@ -133,11 +133,11 @@ void Drops::handleGone() {
    for( auto & [ key, its ] : registers_ ) {
       if( !its.chip || !its.chip->goneForGood() )
          continue;
-      if( its.chip->hardwarePresent() ) {
-         if( !switch_.isServed( key.first ) ) // nobody hears of it: a poll under way still counts what it has read
-            its.held = left( its );
+      bool const isThere = its.chip->hardwarePresent();
+      if( isThere ? !switch_.isServed( key.first ) : bool( switch_.agent() ) )
+         its.held = left( its ); // a poll under way still counts what it has read
+      if( isThere )
          continue;
-      }
       if( its.begun )
          countedInc( key, its, -its.held );
       lost_.packets += its.held;
