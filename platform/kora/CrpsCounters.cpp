@@ -106,6 +106,10 @@ U8 CrpsCounters::maxNumCores() const { return at( mostCores, major_ ); }
 
 U8 CrpsCounters::numCrps() const { return at( engines, major_ ); }
 
+bool CrpsCounters::hasCrps( Counters::CoreCrpsInfo const & engine ) const {
+   return engine.localCoreId < maxNumCores() && engine.crpsId < numCrps();
+}
+
 U32 CrpsCounters::crpsEntries() const { return at( entriesOfEngine, major_ ); }
 
 bool CrpsCounters::sameCrpsIdOnAllCores() const { return at( enginesRepeat, major_ ); }

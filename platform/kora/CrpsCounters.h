@@ -47,7 +47,8 @@ class CrpsCounters : public Vek::Entity {
    // Engines. They are handed out in blocks of one engine a core that count the same addresses: the same id on
    // every core, or ids that follow one another.
    U8 maxNumCores() const;
-   U8 numCrps() const;      // ids run below it
+   U8 numCrps() const; // ids run below it
+   bool hasCrps( Counters::CoreCrpsInfo const & engine ) const;
    U32 crpsEntries() const; // counters of one engine
    bool sameCrpsIdOnAllCores() const;
    bool crpsPerCore() const; // false: an id names one engine of the whole chip

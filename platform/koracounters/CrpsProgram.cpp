@@ -1,5 +1,6 @@
 #include "koracounters/CrpsProgram.h"
 
+#include "kora/CrpsCounters.h"
 #include "vek/Trace.h"
 
 namespace KoraCounters {
@@ -148,8 +149,9 @@ class ShadowHelperFactory : public CrpsProgramHelperFactory {
       U32 firstAddress = 0;
       for( auto const & [ index, chunk ] : allocation->chunkInfo() ) {
          for( auto const & [ core, engine ] : chunk->coreCrpsInfo() )
-            helper->entryIs<CrpsTables::Engines>( core, engine.crpsId.value(),
-               CrpsTables::engine( allocation->srcAndFapType().crpsSource, firstAddress ) );
+            if( has( fap, engine ) )
+               helper->entryIs<CrpsTables::Engines>( core, engine.crpsId.value(),
+                  CrpsTables::engine( allocation->srcAndFapType().crpsSource, firstAddress ) );
          firstAddress += chunk->size();
       }
       return helper;
@@ -159,11 +161,18 @@ class ShadowHelperFactory : public CrpsProgramHelperFactory {
       auto const helper = make( fap );
       for( auto const & [ index, chunk ] : allocation->chunkInfo() )
          for( auto const & [ core, engine ] : chunk->coreCrpsInfo() )
-            helper->entryIs<CrpsTables::Enabled>( core, engine.crpsId.value(), 1 );
+            if( has( fap, engine ) )
+               helper->entryIs<CrpsTables::Enabled>( core, engine.crpsId.value(), 1 );
       return helper;
    }
 
  private:
+   // A chip that was taken for another one is to forget what it was told then, and it would refuse some of that for ever.
+   bool has( FapId fap, Hardware::Kora::Counters::CoreCrpsInfo const & engine ) const {
+      auto const major = required_->fapInfo( fap ).fapRevision.majorRev;
+      return Hardware::Kora::CrpsCounters::crpsCountersFactory( major )->hasCrps( engine );
+   }
+
    Vek::Ptr<ShadowHelper> make( FapId fap ) {
       return Vek::make<ShadowHelper>( fap, required_, shadow_, confirmations_, this );
    }

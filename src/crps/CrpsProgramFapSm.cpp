@@ -43,11 +43,15 @@ CrpsProgramFapSm::CrpsProgramFapSm( Hardware::Kora::FapId fap, Vek::String name,
 
 // ---- Restart ----
 
-// A chip that comes later than the others goes through all phases that are over.
+// A chip that comes later than the others goes through all phases that are over. The last one waits until nothing is left
+// of what the chip was taken for.
 void CrpsProgramFapSm::handleRestartPhase() {
    VEK_TRACE( trace, 7, "CrpsProgramFapSm::handleRestartPhase fapId: ", fapId,
       " restartPhase: ", restartStatus_->restartPhase() );
-   while( phases_ <= restartStatus_->restartPhase() )
+   while( phases_ <= restartStatus_->restartPhase() ) {
+      if( phases_ == RestartStatus::restartDone_
+         && !std::ranges::all_of( crpsSrcSm_, [ this ]( auto const & its ) { return isOfItsFamily( its.first ); } ) )
+         return;
       switch( phases_++ ) {
       case RestartStatus::rebuildShadowFromPublishedState_:
          doRebuildShadowFromPublishedState();
@@ -59,6 +63,7 @@ void CrpsProgramFapSm::handleRestartPhase() {
          handleCounterSources();
          break;
       }
+   }
 }
 
 // Only what is still wanted as it is: to complete another one would count its features twice if they have moved on.
@@ -66,7 +71,7 @@ void CrpsProgramFapSm::doRebuildShadowFromPublishedState() {
    VEK_TRACE( trace, 7, "CrpsProgramFapSm::doRebuildShadowFromPublishedState fapId: ", fapId );
    auto & status = *counterEngineFapStatus_;
    for( auto const & [ source, allocation ] : status.sourceAllocationInfo() )
-      if( status.startedSourceAllocationInfoHas( source )
+      if( isOfItsFamily( source ) && status.startedSourceAllocationInfoHas( source )
          && allocation->isEqual( counterEngineHwConfig_->sourceAllocationInfoPtr( source ) ) )
          doEnableCounterSource( allocation );
       else {
@@ -83,8 +88,14 @@ void CrpsProgramFapSm::doFinishPreviouslyStartedProgramming() {
       if( !status.startedSourceAllocationInfoHas( source ) )
          doDisableCounterSource( source );
    for( auto const & [ source, allocation ] : status.startedSourceAllocationInfo() )
-      if( !crpsSrcSm_.contains( source ) )
+      if( crpsSrcSm_.contains( source ) )
+         continue;
+      else if( isOfItsFamily( source ) )
          doEnableCounterSource( allocation, true );
+      else {
+         crpsSrcSmIs( allocation )->takeOver();
+         doDisableCounterSource( source );
+      }
    finishPreviouslyStartedProgrammingDoneIs( true );
 }
 
@@ -113,7 +124,7 @@ void CrpsProgramFapSm::handleCounterSource( Source const & source ) {
    VEK_TRACE( trace, 7, "CrpsProgramFapSm::handleCounterSource fapId: ", fapId, " srcAndFap: ", source );
    if( phases_ <= RestartStatus::restartDone_ )
       return; // it will be looked at when the restart is over
-   if( source.fapType != fapRevToFapType( fapRev ) ) {
+   if( !isOfItsFamily( source ) ) {
       VEK_TRACE( trace, 9, "handleCounterSource ignoring ", source, " as fapType doesn't match FAP", fapId,
          "'s fapType (", fapRevToFapType( fapRev ), ")" );
       return;
@@ -185,11 +196,12 @@ void CrpsProgramFapSm::handleGcTimer() {
          handleCounterSource( source );
       } else
          ++its;
+   handleRestartPhase();
 }
 
 void CrpsProgramFapSm::handleUsedCrps( CoreCrpsInfo const & engine ) {
    VEK_TRACE( trace, 7, "CrpsProgramFapSm::handleUsedCrps fapId: ", fapId, " coreCrpsInfo: ", engine );
-   if( engine.localCoreId >= Hardware::Kora::CrpsCounters::crpsCountersFactory( fapRev.majorRev )->maxNumCores() )
+   if( !Hardware::Kora::CrpsCounters::crpsCountersFactory( fapRev.majorRev )->hasCrps( engine ) )
       return;
    if( usedCrpsDir_->usedCrpsHas( engine ) ) {
       fifoDmaFapConfig->crpsEnableIs( engine );

@@ -14,6 +14,7 @@
 //      hardware is bypassed meanwhile. The others are taken over as they are.
 //   1. Those are disabled, and what was being enabled is begun again.
 //   2. The configuration is followed. It may find a source at any point of its way.
+// One that was taken for a chip of another family is programmed like that. Before phase 2 all of it is disabled.
 
 #include "crps/CrpsSrcSm.h"
 #include "engine/FifoDmaTypes.h"
@@ -51,6 +52,7 @@ class CrpsProgramFapSm : public Vek::Entity {
    using Source = Hardware::Kora::SourceAndFapType;
    using Allocation = Hardware::Kora::CrpsSourceAllocationInfoPtr;
 
+   bool isOfItsFamily( Source const & source ) const { return source.fapType == fapRevToFapType( fapRev ); }
    void handleRestartPhase();
    void doRebuildShadowFromPublishedState();
    void doFinishPreviouslyStartedProgramming();

@@ -20,15 +20,9 @@ bool isSupported( FapRevision const & revision ) {
    return !revision.isFapRevUnknown() && programsChipsOf( fapRevToFapType( revision ) );
 }
 
-// Whether the record is about that chip, as it runs and as it is known by now.
+// Whether the record is about that chip as it runs, whatever it was taken for by then.
 bool isAbout( Hardware::Kora::FapInfo const & chip, Hardware::Kora::CounterEngineFapStatus const & record ) {
-   if( record.genId() != chip.genId || !isSupported( chip.fapRevision ) )
-      return false;
-   for( auto const & sources : { record.sourceAllocationInfo(), record.startedSourceAllocationInfo() } )
-      for( auto const & [ source, allocation ] : sources )
-         if( source.fapType != fapRevToFapType( chip.fapRevision ) )
-            return false;
-   return true;
+   return record.genId() == chip.genId && isSupported( chip.fapRevision );
 }
 
 } // namespace

@@ -325,7 +325,8 @@ std::vector<Vek::Ptr<CounterSource>> CounterEngineSm::counterSources( Vek::Strin
             sources.push_back( counterSource( allocation ) );
    } else
       for( auto const & [ key, source ] : counterSource_ )
-         sources.push_back( source );
+         if( key.fapType == koraStatus_->fapType( fapId ) )
+            sources.push_back( source );
    return sources;
 }
 

@@ -52,6 +52,12 @@ void CounterProcessorFapInfo::counterSourcesAre(
    for( auto const & source : sources )
       if( source->key.fapType == fapType_ )
          doSetupCounterSource( source, accessor, engines );
+      else
+         for( auto const & [ index, chunk ] : source->allocation->chunkInfo() )
+            for( auto const & [ core, engine ] : chunk->coreCrpsInfo() )
+               if( crpsCounters_.hasCrps( engine ) )
+                  engines.at( crpsCounters_.fifoIdForCrps( core, engine.crpsId ) ).emplace_back().coreAndCrps =
+                     engine;
    for( std::size_t fifo = 0; fifo != engines.size(); ++fifo )
       fifoEngine_[ fifo ].crpsInfoIs( engines[ fifo ] );
 }

@@ -17,8 +17,8 @@ class CounterProcessorFapInfo {
 
    CounterProcessorFapInfo( CounterProcessorFapInfo const & ) = delete;
 
-   // What the chip counts by; sources of other families are ignored. While a source still waits for an engine that
-   // another one holds, the latter comes first.
+   // What the chip counts by. One that was taken for a chip of another family may still have sources of that: these are
+   // read and count for nobody. While a source still waits for an engine that another one holds, the latter comes first.
    void counterSourcesAre(
       std::vector<Vek::Ptr<CounterSource>> const & sources, CounterEngineAccessor const & accessor );
 

@@ -181,7 +181,8 @@ bool FifoDmaChannel::isSet( U64 ring ) const {
 bool FifoDmaChannel::goesOn( U64 ring ) const {
    CmicFifoRdDmaStat::WithStorage status( type_ );
    read( &Map::stat, status );
-   return status.active() && !status.error() && !status.aborted() && isSet( ring );
+   bool const readsNothing = status.sbusackTimeout(); // as when it was set for a chip of another family
+   return status.active() && !status.error() && !status.aborted() && !readsNothing && isSet( ring );
 }
 
 bool FifoDmaChannel::pause( U64 ring ) {

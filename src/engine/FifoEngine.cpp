@@ -65,7 +65,7 @@ void FifoEngine::layoutIs() {
 void FifoEngine::crpsInfoIs( std::vector<CrpsInfo> const & engines ) {
    crpsInfo_.assign( layout_->engines(), {} );
    for( CrpsInfo const & engine : engines ) {
-      VEK_ASSERT( layout_->packetsWidth[ engine.storageType ], "FAP ", fapId_,
+      VEK_ASSERT( !engine.source || layout_->packetsWidth[ engine.storageType ], "FAP ", fapId_,
          " does not support storageType: ", engine.storageType );
       CrpsInfo & its = crpsInfo_.at( layout_->engineNumber( engine.coreAndCrps ) );
       if( !its.sums )

@@ -162,6 +162,19 @@ TEST_F( CounterEngine, eachChipIsReadByTheAllocationThatItHas ) {
    EXPECT_EQ( recorder->calls, calls );
 }
 
+// The chip was taken for one of another family, and still has some of that. It is read, or the next source would get it.
+TEST_F( CounterEngine, whatOtherFamiliesCountIsNobodys ) {
+   Sim::Card & card = sw.card( 3, Sim::Jericho2B0 );
+   allocate( card, flex, VlanIngress_, { 5 }, 32768 );
+   statusOf( card )->sourceAllocationInfoIs( allocation( { flex, fapTypeJericho_ }, { VlanIngress_ }, { 5, 31 },
+      32768, geometryOf( card ) ) ); // this one has no engine 31
+   start();
+   count( card, 5 );
+   poll();
+   EXPECT_EQ( recorder->calls, 0 );
+   EXPECT_TRUE( card.chip()->untaken().empty() );
+}
+
 // Other chips are later, so nobody takes its counts yet.
 TEST_F( CounterEngine, recordsOfAFeatureThatAwaitsItsPublicationWait ) {
    Sim::Card & card = sw.card( 3, Sim::Jericho2B0 );

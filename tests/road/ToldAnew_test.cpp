@@ -7,6 +7,7 @@
 #include "host/Readers.h"
 #include "interface/Interfaces.h"
 #include "kora/CrpsCounters.h"
+#include "koracounters/CrpsProgram.h"
 #include "plinx/Mem.h"
 #include "sim/Everything.h"
 #include "tests/road/Road.h"
@@ -196,7 +197,8 @@ struct ChipToldWrongly : testing::TestWithParam<std::tuple<Hardware::Kora::FapRe
 TEST_P( ChipToldWrongly, countsOnceAllTellItRight ) {
    using Hardware::Kora::FapRevision;
    auto const [ right, infoFirst ] = GetParam();
-   for( FapRevision const & wrong : { right.fapRevMajorOnly(), Sim::QumranAxB0, Sim::JerichoB0, Sim::Jericho2B0 } ) {
+   for( FapRevision const & wrong :
+      { right.fapRevMajorOnly(), Sim::AradB1, Sim::QumranAxB0, Sim::JerichoB0, Sim::Jericho2B0 } ) {
       SCOPED_TRACE( wrong );
       Road road( 1 );
       auto & sw = road.sw;
@@ -213,6 +215,14 @@ TEST_P( ChipToldWrongly, countsOnceAllTellItRight ) {
       auto const revisionIs = [ & ]( FapRevision const & revision ) {
          sw.change( [ & ] { sw.status()->fapRevisionIs( chip, revision ); } );
       };
+      for( U32 crps = Hardware::Kora::CrpsCounters::crpsCountersFactory( right.majorRev )->numCrps(); crps != 32;
+           ++crps )
+         for( U32 core = 0; core != 2; ++core ) { // engines that it doesn't have
+            sw.chip( chip )->errorIs( Sim::Chip::place( KoraCounters::CrpsTables::Engines(), core, crps ), 1 );
+            sw.chip( chip )->errorIs( Sim::Chip::place( KoraCounters::CrpsTables::Enabled(), core, crps ), 1 );
+         }
+      if( right.majorRev == Hardware::Kora::majorArad_ )
+         road.unread = { "ingress core" }; // what was shown of one stays, if only 0
       infoIs( wrong );
       revisionIs( wrong );
       for( Sim::Traffic * const its : sw.traffic() ) {
@@ -227,11 +237,12 @@ TEST_P( ChipToldWrongly, countsOnceAllTellItRight ) {
       sw.run( 30 );
       road.forward( 10 );
       road.check();
+      EXPECT_GT( road.everything.accessLists.sent().packets, 0 );
    }
 }
 
 INSTANTIATE_TEST_SUITE_P( Revisions, ChipToldWrongly,
-   testing::Combine( testing::Values( Sim::JerichoB0, Sim::Jericho2B0 ), testing::Bool() ) );
+   testing::Combine( testing::Values( Sim::AradB1, Sim::JerichoB0, Sim::Jericho2B0 ), testing::Bool() ) );
 
 // What a chip drops on its way out is counted by its own layout, and once, whatever its neighbour is.
 TEST( OneChipToldAnew, countsItsDropsOnce ) {
