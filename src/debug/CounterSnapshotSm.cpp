@@ -56,7 +56,12 @@ void CounterSnapshotSm::handleTimestampSnapshotRequest() {
 
 void CounterSnapshotSm::handleFapInfo( U32 fapId ) {
    VEK_TRACE( trace, 8, "CounterSnapshotSm::handleFapInfo fapId:", fapId );
-   if( name() == "agent" && fapInfoDir_.has( fapId ) )
+   auto const & counts = shmemManagerDir_->manager( fapId );
+   if( !counts || !fapInfoDir_.has( fapId ) )
+      return;
+   bool const missedTheLast =
+      counts->timestamp() < snapshotStatus_->timestampSnapshot(); // or has counted nothing since
+   if( name() == "agent" || missedTheLast )
       doTakeSnapshot( fapId );
 }
 

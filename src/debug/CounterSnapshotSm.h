@@ -1,7 +1,7 @@
 #pragma once
 // Keeps one named snapshot of all debug counters, from which readers count: taken at regular times, whenever the
 // command line asks for it, and, if it is the one named "agent", for each chip that is taken up. It holds the counts of all
-// chips, also of one that can't be reached just then.
+// chips, also of one that can't be reached just then. A chip that nobody knew yet gets it when it comes.
 //
 // The snapshot named "clear" also starts maxima, minima and levels anew, which have no sense relative to a former value.
 

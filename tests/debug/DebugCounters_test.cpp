@@ -615,11 +615,20 @@ TEST_F( DebugCounters, areClearedWhileTheirChipIsToldAnew ) {
    start( FapRevision::fapRevQumranAxB0() );
    registerIs( "Ecgm0CgmMulticastDataBuffersDrop", { 100 } );
    poll( 3 );
-   sw.status()->fapRevisionDel( 0 );
-   request( "clear" );
-   sw.status()->fapRevisionIs( 0, FapRevision::fapRevQumranAxB0() );
-   EXPECT_EQ( count( "Ecgm0CgmMulticastDataBuffersDrop" ), 200u );
-   EXPECT_EQ( count( "Ecgm0CgmMulticastDataBuffersDrop", "clear" ), 0u );
+   for( bool const restarts : { false, true } ) {
+      SCOPED_TRACE( restarts );
+      if( restarts )
+         sw.stop();
+      sw.status()->fapRevisionDel( 0 );
+      if( restarts )
+         start( {} );
+      request( "clear" );
+      sw.status()->fapRevisionIs( 0, FapRevision::fapRevQumranAxB0() );
+      EXPECT_GE( count( "Ecgm0CgmMulticastDataBuffersDrop" ), 200u );
+      EXPECT_EQ( count( "Ecgm0CgmMulticastDataBuffersDrop", "clear" ), 0u );
+      poll( 3 );
+      EXPECT_GE( count( "Ecgm0CgmMulticastDataBuffersDrop", "clear" ), 200u );
+   }
 }
 
 TEST_F( DebugCounters, areSnapshottedByTheClockForPeriodsThatEnd ) {
