@@ -236,12 +236,16 @@ bool CounterEngineSm::isAhead( FapId fapId, Hardware::Kora::CounterEngineFapStat
 
 // ---- Cards ----
 
-// That of the first chip that is known.
+// That of the first chip that is known. One that is of another family than its card is still told as that of the last one.
 FapRevMajor CounterEngineSm::fapRevMajor( SlotInfo const & slot ) const {
+   FapRevMajor first = Hardware::Kora::majorUnknown_;
    for( FapId const fapId : fapsOfSlot( *koraStatus_, slot ) )
-      if( FapRevMajor const major = koraStatus_->fapRevision( fapId ).majorRev )
-         return major;
-   return Hardware::Kora::majorUnknown_;
+      if( FapRevMajor const major = koraStatus_->fapRevision( fapId ).majorRev ) {
+         if( Hardware::Kora::fapRevToFapType( { major } ) == slot.fapType )
+            return major;
+         first = first ? first : major;
+      }
+   return first;
 }
 
 // Chips come and go while their card stays. One of another kind than its neighbours has no place in their memory.

@@ -376,6 +376,72 @@ TEST( OneChipToldAnew, itsPortsAreReadOn ) {
    road.check();
 }
 
+// The agent that clears has never known it, alone or beside others.
+TEST( OneChipToldAnew, isClearedWhileItsRevisionIsMissing ) {
+   for( bool const isAlone : { true, false } ) {
+      SCOPED_TRACE( isAlone );
+      Road road( 1 );
+      FapId const chip = road.sw.card( 3, Sim::Jericho2B0 ).ports( 2 ).fap();
+      if( !isAlone )
+         road.sw.card( 2, Sim::JerichoB0 ).ports( 1 );
+      for( Sim::Traffic * const its : road.sw.traffic() ) {
+         its->addSome();
+         its->countingIs( true );
+      }
+      road.start();
+      road.sw.run( 20 );
+      road.forward( 10 );
+      road.check();
+      road.sw.stop();
+      auto const revision = road.sw.status()->fapRevision( chip );
+      road.sw.change( [ & ] { road.sw.status()->fapRevisionDel( chip ); } );
+      road.start();
+      road.sw.run( 3 );
+      road.sw.clear( "all" );
+      road.sw.run( 3 );
+      road.sw.change( [ & ] { road.sw.status()->fapRevisionIs( chip, revision ); } );
+      road.check();
+   }
+}
+
+// The first chip of a card doesn't come up, and is still told as that of the last card.
+TEST_F( Told, stillAsTheLastCardAChipCostsItsNeighbourNothing ) {
+   sw.supports( Sim::Jericho2B0 );
+   FapId const first = sw.card( 3, Sim::JerichoB0, 2 ).fap();
+   all.vlans.add( "100" );
+   all.vlans.countingIs( true );
+   sw.start( KoraCounters::agentFactory );
+   sw.run( 10 );
+   sw.pull( 3 );
+   struct Stale : Vek::Entity {
+      Stale( Vek::Ptr<Hardware::Kora::Status> const & its, FapId fap )
+         : fap( fap ),
+           status( its, this, { { Hardware::Kora::Status::fapRevisionAttr, &Stale::handleRevision, true } } ) {}
+
+      void handleRevision() { status->fapRevisionIs( fap, Sim::JerichoB0 ); }
+
+      FapId const fap;
+      Vek::Watch<Hardware::Kora::Status> const status;
+   };
+   for( bool const restarts : { false, true } ) {
+      SCOPED_TRACE( restarts );
+      sw.stop();
+      auto const stale = Vek::make<Stale>( sw.status(), first );
+      if( !restarts )
+         sw.start( KoraCounters::agentFactory );
+      sw.card( 3, Sim::Jericho2B0, 2 );
+      entity<Hardware::Kora::CoprocessorAssociatedInfo>( "hardware/kora/system/status/coprocessorInfo" )
+         ->fapInfoDel( first );
+      if( restarts )
+         sw.start( KoraCounters::agentFactory );
+      sw.run( 20 );
+      EXPECT_TRUE( sw.count( FlexCounters::VlanIngress_, first + 1, 0, 100, { 5, 500 } ) );
+      sw.run( Sim::Traffic::quiet );
+      EXPECT_EQ( readers.read( "VLAN" )[ "100" ].at( 0 ), restarts ? 10 : 5 );
+      sw.pull( 3 );
+   }
+}
+
 // The slot of a card is told after all else has been, its state alone or all of it, and the port map doesn't change any more.
 struct SlotToldLast : Vek::Entity {
    using Status = Hardware::Kora::Status;
