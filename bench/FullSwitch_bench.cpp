@@ -34,9 +34,13 @@ struct FullSwitch {
       for( Sim::Traffic * const its : sw.traffic() )
          its->countingIs( true );
       Vek::activityManager().afterActivity = [ this ] { handleActivity(); };
+      Sim::Busy::isMeasured = true;
    }
 
-   ~FullSwitch() { Vek::activityManager().afterActivity = nullptr; }
+   ~FullSwitch() {
+      Vek::activityManager().afterActivity = nullptr;
+      Sim::Busy::isMeasured = false;
+   }
 
    void addSubIntf() {
       U32 const number = numSubIntfs_++;

@@ -23,19 +23,24 @@ class Busy {
  public:
    using Clock = std::chrono::steady_clock;
 
-   Busy() { ++depth_; }
+   Busy() {
+      if( !depth_++ && isMeasured )
+         begin_ = Clock::now();
+   }
+
    ~Busy() {
-      if( !--depth_ )
+      if( !--depth_ && isMeasured )
          total += Clock::now() - begin_;
    }
 
    Busy( Busy const & ) = delete;
 
+   static inline bool isMeasured = false; // to read the clock takes longer than most accesses
    static inline Clock::duration total{};
 
  private:
    static inline U32 depth_ = 0;
-   Clock::time_point const begin_ = Clock::now();
+   static inline Clock::time_point begin_;
 };
 
 class Chip : public Fru::PciHamImpl, public SchanAccel::CopPort {

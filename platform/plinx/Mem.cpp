@@ -163,16 +163,18 @@ Plinx::Mapping map( Vek::String const & path, U64 size, int flags, bool ( *provi
    guard();
    Plinx::Mapping mapping;
    int const file = makeFile( path, flags );
-   if( file < 0 && errno == ENOSPC && provide == extend ) { // not even for an empty one
+   struct stat status = {};
+   if( file >= 0 && provide( file, size ) && fstat( file, &status ) == 0 )
+      mapping = Plinx::Mapping( file, static_cast<U64>( status.st_size ), PROT_READ | PROT_WRITE );
+   else if( ( errno == ENOSPC || errno == EFBIG ) && provide == extend // and nothing has ever been in it
+      && ( file < 0 || ( fstat( file, &status ) == 0 && !status.st_size ) ) ) {
+      closeFile( file );
       isFull = true;
       mapping = Plinx::Mapping( -1, size, PROT_READ | PROT_WRITE );
       if( mapping )
          waitForRoom( mapping, path, false );
       return mapping;
    }
-   struct stat status;
-   if( file >= 0 && provide( file, size ) && fstat( file, &status ) == 0 )
-      mapping = Plinx::Mapping( file, static_cast<U64>( status.st_size ), PROT_READ | PROT_WRITE );
    closeFile( file );
    if( mapping ) {
       Lock const lock;

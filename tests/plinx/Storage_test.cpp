@@ -7,6 +7,7 @@
 
 #include <gtest/gtest.h>
 
+#include <csignal>
 #include <map>
 #include <random>
 #include <sched.h>
@@ -601,6 +602,23 @@ TEST( FullFileSystem, showsEverythingOnceThereIsRoom ) {
          EXPECT_EQ( reader.lookup( key( 7 ) )->words[ 0 ], 7 );
          return !testing::Test::HasFailure();
       } ).succeeded() );
+}
+
+TEST( FullFileSystem, isOneForFilesThatMayNotGrow ) {
+   EXPECT_TRUE( ChildProcess( [] {
+      SharedRoot const root;
+      Vek::System::timeIs( 1 );
+      signal( SIGXFSZ, SIG_IGN );
+      rlimit limit;
+      getrlimit( RLIMIT_FSIZE, &limit );
+      rlimit const small{ 4096, limit.rlim_max };
+      setrlimit( RLIMIT_FSIZE, &small );
+      Plinx::Mapping const mapping = Mem::mapFile( Mem::root() + "/counts", 10'000 );
+      mapping.data()[ 9'000 ] = std::byte( 5 );
+      setrlimit( RLIMIT_FSIZE, &limit );
+      Vek::activityManager().runUntil( 3 );
+      return Plinx::Mapping( Mem::root() + "/counts" ).data()[ 9'000 ] == std::byte( 5 );
+   } ).succeeded() );
 }
 
 TEST( FullFileSystem, letsLargeArraysBeEmptied ) {
