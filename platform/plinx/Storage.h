@@ -66,6 +66,11 @@ class Array : public Storage {
    // 0 beyond the end.
    T operator[]( U32 index ) const { return index < size_ ? data_[ index ] : reader_ ? ( *reader_ )[ index ] : T(); }
 
+   T const & own( U32 index ) const { // the same in place, for who writes it. It holds until the array grows
+      static T const none{};
+      return index < size_ ? data_[ index ] : none;
+   }
+
    // False: beyond the end, and nothing happens.
    bool is( U32 index, T const & value ) {
       if( index >= size_ )

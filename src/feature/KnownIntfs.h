@@ -30,7 +30,10 @@ class KnownIntfs : public Vek::Entity {
 
    void cardsAreNew(); // who came since the last agent
 
-   Nelto::IntfId ofVlan( Bridging::VlanId vlanId ) const { return vlanIntfs_[ vlanId ].intfId; } // empty: nobody's
+   Nelto::IntfId const & ofVlan( Bridging::VlanId vlanId ) const { // empty: nobody's
+      return vlanIntfs_.own( vlanId ).intfId;
+   }
+
    bool isSubIntfVlan( Bridging::VlanId vlanId ) const { return subIntfVlans_[ vlanId ]; } // asked for each record
 
  private:

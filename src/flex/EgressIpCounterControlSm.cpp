@@ -93,7 +93,7 @@ bool EgressIpCounterControlSm::byVsi( FapId fap, U32 counterHwAddr, IpCounterKey
          " counterHwAddr: ", counterHwAddr );
       return false;
    }
-   IntfId const intfId = knownIntfs_->ofVlan( counted->object );
+   IntfId const & intfId = knownIntfs_->ofVlan( counted->object );
    key = { intfId, counted->type };
    return intfId != IntfId();
 }

@@ -33,7 +33,7 @@ void VlanTcCounterControlSm::updateCounters(
       VEK_TRACE( trace, 2, "updateCounters invalid VlanTcIngress counter address: ", counterHwAddr );
       return;
    }
-   if( Nelto::IntfId const intfId = knownIntfs_->ofVlan( addr.vlanId() ); intfId != Nelto::IntfId() )
+   if( Nelto::IntfId const & intfId = knownIntfs_->ofVlan( addr.vlanId() ); intfId != Nelto::IntfId() )
       count( vlanTcCountersHelper_, VlanTcKey{ intfId, addr.trafficClass() },
          FlexCounters::PacketsAndOctets{ packets, octets }, hints( fap, counterHwAddr ).counts );
    commonCountersHelper_->updateCounterEntry( addr.vlanId(), false, packets, octets );
