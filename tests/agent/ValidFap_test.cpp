@@ -8,7 +8,6 @@
 
 using Hardware::Kora::FapRevision;
 using CounterAgent = KoraCounters::Agent;
-using Uxo::Counters::FapInfo;
 
 namespace {
 
@@ -90,7 +89,7 @@ TEST_F( ValidFapTest, anUnknownGenerationIsNoReset ) {
    start();
    Listener listener( dir );
    chips->fapInfoIs( info );
-   FapInfo const before = dir->fapInfo( 6 );
+   auto const before = dir->fapInfo( 6 );
    serve( 3, { 7 } );
    chips->fapInfoDel( 6 );
    serve( 3, { 6, 7 } );
@@ -109,7 +108,7 @@ TEST_F( ValidFapTest, aSlotThatComesBackHasTheSameChips ) {
    start();
    sw.reset( 6 );
    for( bool const reset : { false, true } ) {
-      FapInfo const before = dir->fapInfo( 6 );
+      auto const before = dir->fapInfo( 6 );
       auto const slot = status->slotInfoDel( "Linecard3" );
       status->portMapVersionNumberInc( 1 );
       if( reset )
@@ -124,7 +123,7 @@ TEST_F( ValidFapTest, aSlotThatComesBackHasTheSameChips ) {
 // In whatever order it is told, and also if only some of the chips of the next card are there.
 TEST_F( ValidFapTest, followsTheCard ) {
    start();
-   FapInfo const before = dir->fapInfo( 6 );
+   auto const before = dir->fapInfo( 6 );
    auto slot = status->slotInfoDel( "Linecard3" );
    status->portMapVersionNumberInc( 1 );
    serve( 3, { 7 } );
@@ -158,7 +157,7 @@ TEST_F( ValidFapTest, waitsForAPortMapThatIsBeingRebuilt ) {
 
 TEST_F( ValidFapTest, aNewCardIsANewGeneration ) {
    start();
-   FapInfo const former = dir->fapInfo( 6 );
+   auto const former = dir->fapInfo( 6 );
    sw.pull( 3 );
    EXPECT_EQ( usable(), Faps{} );
    sw.card( 3, Sim::Jericho2B0 );

@@ -18,14 +18,14 @@ using Hardware::Kora::FapId;
 
 using Counts = PacketsAndOctets;
 
-using Shown = std::array<U64, 4>; // packets and octets in, and out
+using InAndOut = std::array<U64, 4>; // packets and octets in, and out
 
 struct PublishedIntfs : Published<Nelto::IntfId, Plinx::Interface::IntfCounter, std::array<U64, 13>> {
    explicit PublishedIntfs( Vek::String const & kind )
       : Published( "interface/counter/" + kind + "/current/counter",
          "interface/counter/" + kind + "/snapshot/counterSnapshot" ) {}
 
-   Shown operator()( char const * intf ) { // after the next poll
+   InAndOut operator()( char const * intf ) { // after the next poll
       using Interface::IntfStatistics;
       Vek::activityManager().runUntil( Vek::System::currentTime() + 5 );
       auto const counts = Published::operator()( intf ).value();
@@ -180,23 +180,23 @@ TEST_F( PublishedFeatures, vlanInterfacesCountWhatIsRouted ) {
    sm->updateCounters( SviEgress_, 1, 0, 0x40, 5, 500 );
    sm->updateCounters( SviEgress_, 2, 0, 0x40, 5, 500 ); // unknown there
    sm->updateCounters( SviEgress_, 1, 0, 0x41, 5, 500 ); // no VLAN
-   EXPECT_EQ( shown( "Vlan100" ), ( Shown{ 2, 128, 0, 0 } ) );
-   EXPECT_EQ( shown( "Vlan200" ), ( Shown{ 0, 0, 5, 500 } ) );
+   EXPECT_EQ( shown( "Vlan100" ), ( InAndOut{ 2, 128, 0, 0 } ) );
+   EXPECT_EQ( shown( "Vlan200" ), ( InAndOut{ 0, 0, 5, 500 } ) );
    EXPECT_EQ( shown.size(), 2 );
    EXPECT_EQ( common_->counter( { 100, false } ), ( Counts{ 5, 428 } ) );
    EXPECT_EQ( common_->counter( { 200, true } ), ( Counts{ 5, 500 } ) );
 
    countedIs( { SviEgress_ } ); // nobody counts what comes in
-   EXPECT_EQ( shown( "Vlan100" ), Shown() );
-   EXPECT_EQ( shown( "Vlan200" ), ( Shown{ 0, 0, 5, 500 } ) );
+   EXPECT_EQ( shown( "Vlan100" ), InAndOut() );
+   EXPECT_EQ( shown( "Vlan200" ), ( InAndOut{ 0, 0, 5, 500 } ) );
    countedIs( { SviIngress_, SviEgress_ } );
    sm->updateCounters( SviIngress_, 0, 0, 0x1064, 4, 256 );
-   EXPECT_EQ( shown( "Vlan100" ), ( Shown{ 4, 256, 0, 0 } ) );
+   EXPECT_EQ( shown( "Vlan100" ), ( InAndOut{ 4, 256, 0, 0 } ) );
    countedIs( {} );
    EXPECT_EQ( shown.size(), 0 );
    countedIs( { SviIngress_ } );
    sm->updateCounters( SviIngress_, 0, 0, 0x1064, 1, 64 );
-   EXPECT_EQ( shown( "Vlan100" ), ( Shown{ 1, 64, 0, 0 } ) );
+   EXPECT_EQ( shown( "Vlan100" ), ( InAndOut{ 1, 64, 0, 0 } ) );
 }
 
 // The agent before was killed while it published which features are counted.
@@ -217,8 +217,8 @@ TEST_F( PublishedFeatures, bothDirectionsCountOnWhoeverIsToldFirst ) {
    svi->updateCounters( SviEgress_, 1, 0, 0x40, 2, 128 );
    sub->updateCounters( SubIntfL3Ingress_, 1, 0, 1001, 3, 192 );
    for( U32 agent = 0; agent != 2; ++agent ) {
-      EXPECT_EQ( vlanIntf( "Vlan100" ), ( Shown{ 1, 64, 2, 128 } ) );
-      EXPECT_EQ( subIntf( "Ethernet1.1" ), ( Shown{ 3, 192, 0, 0 } ) );
+      EXPECT_EQ( vlanIntf( "Vlan100" ), ( InAndOut{ 1, 64, 2, 128 } ) );
+      EXPECT_EQ( subIntf( "Ethernet1.1" ), ( InAndOut{ 3, 192, 0, 0 } ) );
       svi = nullptr;
       sub = nullptr;
       status->featuresValidIs( false );
@@ -244,7 +244,7 @@ TEST_F( PublishedFeatures, whatIsSwitchedOffLeavesNothingToTheNextAgent ) {
    countedIs( { SubIntfL2Ingress_, VlanTcIngress_ } );
    start();
    classes->updateCounters( VlanTcIngress_, 0, 0, 1001 << 3, 5, 500 );
-   EXPECT_EQ( polled( "Ethernet1.1" ), ( Shown{ 5, 500, 0, 0 } ) );
+   EXPECT_EQ( polled( "Ethernet1.1" ), ( InAndOut{ 5, 500, 0, 0 } ) );
    sub = nullptr;
    classes = nullptr;
    countedIs( {} );
@@ -252,7 +252,7 @@ TEST_F( PublishedFeatures, whatIsSwitchedOffLeavesNothingToTheNextAgent ) {
    EXPECT_EQ( polled.size(), 0 );
    EXPECT_EQ( published.size(), 0 );
    countedIs( { SubIntfL2Ingress_, VlanTcIngress_ } );
-   EXPECT_EQ( polled( "Ethernet1.1" ), Shown() );
+   EXPECT_EQ( polled( "Ethernet1.1" ), InAndOut() );
    EXPECT_EQ( published.size(), 0 );
 }
 
@@ -286,7 +286,7 @@ TEST_F( PublishedFeatures, subInterfacesCountOnWhateverTheirVlanOrService ) {
    common_->updateCounterEntry( 1007, false, 3, 300 );            // another feature sees the same VLAN
    common_->deleteAllCounterEntries();
    sm->updateCounters( SubIntfL3Egress_, 0, 0, 1007, 4, 400 );
-   EXPECT_EQ( shown( "Ethernet1.1" ), ( Shown{ 5, 500, 4, 400 } ) );
+   EXPECT_EQ( shown( "Ethernet1.1" ), ( InAndOut{ 5, 500, 4, 400 } ) );
 
    sm->updateCounters( SubIntfL2Ingress_, 0, 0, 7, 5, 500 );
    sm->updateCounters( SubIntfL2Ingress_, 1, 0, 7, 5, 500 );
@@ -294,8 +294,8 @@ TEST_F( PublishedFeatures, subInterfacesCountOnWhateverTheirVlanOrService ) {
    sm->updateCounters( SubIntfL2Egress_, 1, 0, 7, 10, 1000 );
    sm->updateCounters( SubIntfL2Egress_, 0, 0, 7, 10, 1000 );
    sm->updateCounters( SubIntfL2Egress_, 1, 0, 9, 10, 1000 );
-   EXPECT_EQ( shown( "Ethernet1.2" ), ( Shown{ 10, 1000, 10, 1000 + 10 * correction } ) );
-   EXPECT_EQ( shown( "Ethernet1.3" ), Shown() );
+   EXPECT_EQ( shown( "Ethernet1.2" ), ( InAndOut{ 10, 1000, 10, 1000 + 10 * correction } ) );
+   EXPECT_EQ( shown( "Ethernet1.3" ), InAndOut() );
 }
 
 TEST_F( PublishedFeatures, subInterfacesAreUpToDateWhenTheirServiceChanges ) {
@@ -382,7 +382,7 @@ TEST_F( FeatureTest, subInterfacesOfACardThatCameWithoutAnAgentBeginAnew ) {
             Vek::make<SubIntfCounterControlSm>( status, common, Vek::make<Bridging::HwEnabled>(), sums, known );
          known->cardsAreNew();
          sm->updateCounters( SubIntfL3Ingress_, 0, 0, 1001, 5, 500 );
-         EXPECT_EQ( shown( "Ethernet3/1.1" ), ( Shown{ 5 * agent, 500 * agent, 0, 0 } ) ) << card;
+         EXPECT_EQ( shown( "Ethernet3/1.1" ), ( InAndOut{ 5 * agent, 500 * agent, 0, 0 } ) ) << card;
       }
    }
 }
@@ -436,7 +436,7 @@ TEST_F( PublishedFeatures, subInterfacesShowNothingWhileTheirKindIsNotCounted ) 
             if( feature != IpVsiIngress_ )
                sm->updateCounters( feature, 0, 0, address, 1, 100 );
       auto const packets = [ & ]( char const * intf ) {
-         Shown const its = shown( intf );
+         InAndOut const its = shown( intf );
          return Packets{ its[ 0 ], its[ 2 ] };
       };
       EXPECT_EQ( packets( "Ethernet1.1" ), routed );
@@ -451,7 +451,7 @@ TEST_F( PublishedFeatures, subInterfacesShowNothingWhileTheirKindIsNotCounted ) 
    countedIs( { out3 } );
    countedIs( { out3, in2, out2 } );
    sm->updateCounters( in2, 0, 0, 2, 5, 500 );
-   EXPECT_EQ( shown( "Ethernet1.2" ), ( Shown{ 5, 500, 0, 0 } ) );
+   EXPECT_EQ( shown( "Ethernet1.2" ), ( InAndOut{ 5, 500, 0, 0 } ) );
 
    // Who counts all VLANs counts those of routed ones, too.
    U64 packets = 0;
@@ -459,12 +459,12 @@ TEST_F( PublishedFeatures, subInterfacesShowNothingWhileTheirKindIsNotCounted ) 
       countedIs( { feature, out2 } );
       common_->updateCounterEntry( 1001, false, 3, 300 );
       packets += 3;
-      EXPECT_EQ( shown( "Ethernet1.1" ), ( Shown{ packets, 100 * packets, 1, 100 } ) );
+      EXPECT_EQ( shown( "Ethernet1.1" ), ( InAndOut{ packets, 100 * packets, 1, 100 } ) );
    }
    countedIs( { IpEgress_, out2 } ); // which shows its counts elsewhere
-   EXPECT_EQ( shown( "Ethernet1.1" ), Shown() );
+   EXPECT_EQ( shown( "Ethernet1.1" ), InAndOut() );
    countedIs( { out2 } );
-   EXPECT_EQ( shown( "Ethernet1.1" ), Shown() );
+   EXPECT_EQ( shown( "Ethernet1.1" ), InAndOut() );
 }
 
 // The machines are told one after the other.
@@ -480,7 +480,7 @@ TEST_F( PublishedFeatures, routedSubInterfacesKeepTheirCountsWhenOthersTakeOver 
    vlans->updateCounters( VlanIngress_, 0, 0, 1001, 5, 500 );
    for( FeatureId const feature : { SubIntfL3Ingress_, VlanIngress_ } ) {
       countedIs( { feature, SubIntfL2Ingress_ } );
-      EXPECT_EQ( shown( "Ethernet1.1" ), ( Shown{ 5, 500, 0, 0 } ) ) << feature;
+      EXPECT_EQ( shown( "Ethernet1.1" ), ( InAndOut{ 5, 500, 0, 0 } ) ) << feature;
    }
 }
 

@@ -14,10 +14,11 @@
 #include <chrono>
 #include <filesystem>
 #include <set>
-#include <sys/mount.h>
 #include <sys/resource.h>
 #include <sys/statvfs.h>
 #include <thread>
+
+namespace AbuseTest { // whose tables are others than those of Storage_test.cpp
 
 namespace {
 
@@ -278,13 +279,6 @@ TEST_F( Abuse, tablesThatAreMadeWithoutDescriptorsAreShown ) {
 
 namespace {
 
-bool smallRoot() { // a memory file system of its own
-   Vek::String const folder = std::filesystem::temp_directory_path();
-   Mem::rootIs( folder );
-   return unshare( CLONE_NEWNS ) == 0 && mount( nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr ) == 0
-      && mount( "none", folder.c_str(), "tmpfs", 0, "size=16m" ) == 0;
-}
-
 U64 freeRoom() {
    struct statvfs memory;
    return statvfs( Mem::root().c_str(), &memory ) == 0 ? memory.f_bavail * memory.f_frsize : 0;
@@ -293,10 +287,10 @@ U64 freeRoom() {
 } // namespace
 
 TEST( LittleRoom, isLeftToOthersAndUsedOnceThereIsMore ) {
-   if( !ChildProcess( smallRoot ).succeeded() )
+   if( !ChildProcess( [] { return smallRoot( "size=16m" ); } ).succeeded() )
       GTEST_SKIP() << "may not mount a file system";
    EXPECT_TRUE( ChildProcess( [] {
-      smallRoot();
+      smallRoot( "size=16m" );
       Vek::System::timeIs( 1 );
       Table table;
       table.writerIs( path, 1 << 14 ); // 4 MiB
@@ -361,3 +355,5 @@ TEST( CounterPair, isNeverSeenHalfChangedWhoeverDies ) {
       ASSERT_LT( first, 100 );
    }
 }
+
+} // namespace AbuseTest

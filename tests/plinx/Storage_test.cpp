@@ -12,7 +12,6 @@
 #include <random>
 #include <sched.h>
 #include <set>
-#include <sys/mount.h>
 #include <sys/resource.h>
 #include <sys/statvfs.h>
 
@@ -513,14 +512,6 @@ TEST_F( Storage, arraysOfAnotherLayoutStartAfresh ) {
 }
 
 // A memory file system of 1 MiB of its own. All shared files lie there, behind a symbolic link.
-bool smallRoot( char const * size = "size=1m" ) {
-   Vek::String const folder = std::filesystem::temp_directory_path();
-   Mem::rootIs( folder + "/link" );
-   return unshare( CLONE_NEWNS ) == 0 && mount( nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr ) == 0
-      && mount( "none", folder.c_str(), "tmpfs", 0, size ) == 0
-      && symlink( folder.c_str(), Mem::root().c_str() ) == 0;
-}
-
 TEST( FullFileSystem, costsWhatNoLongerFits ) {
    if( !ChildProcess( [] { return smallRoot(); } ).succeeded() )
       GTEST_SKIP() << "may not mount a file system";

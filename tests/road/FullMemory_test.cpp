@@ -2,21 +2,13 @@
 // shown once.
 
 #include "tests/plinx/ChildProcess.h"
+#include "tests/plinx/SharedRoot.h"
 #include "tests/road/Road.h"
 #include "tests/road/Seeds.h"
 
-#include <sched.h>
-#include <sys/mount.h>
 #include <sys/statvfs.h>
 
 namespace {
-
-bool smallRoot() { // a memory file system of its own
-   Vek::String const folder = std::filesystem::temp_directory_path();
-   Mem::rootIs( folder + "/kora" );
-   return unshare( CLONE_NEWNS ) == 0 && mount( nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr ) == 0
-      && mount( "none", folder.c_str(), "tmpfs", 0, "size=100m" ) == 0;
-}
 
 void life( U32 seed ) {
    Road road( seed );
@@ -49,10 +41,10 @@ void life( U32 seed ) {
 class FullMemory : public testing::TestWithParam<U32> {};
 
 TEST_P( FullMemory, isOverOnceThereIsRoom ) {
-   if( !ChildProcess( smallRoot ).succeeded() )
+   if( !ChildProcess( [] { return smallRoot( "size=100m" ); } ).succeeded() )
       GTEST_SKIP() << "may not mount a file system";
    EXPECT_TRUE( ChildProcess( [] {
-      smallRoot();
+      smallRoot( "size=100m" );
       life( GetParam() );
       return !HasFailure();
    } ).succeeded() );

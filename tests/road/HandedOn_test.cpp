@@ -13,8 +13,8 @@ namespace {
 constexpr FeatureId allEngines[] = { MplsLfib_, VtepDecap_, Ipv4Mcast_, DecapGroup_, SubIntfL2Ingress_,
    SubIntfL2Egress_, GreTunnelIntfIngress_, GreTunnelIntfEgress_, IpEgress_, Acl18_, Acl42_, Acl47_ };
 
-struct Life {
-   explicit Life( U32 passes ) { // of the agent's loop, since the engine is free
+struct Handover {
+   explicit Handover( U32 passes ) { // of the agent's loop, since the engine is free
       for( U32 const slot : { 2, 3 } )
          sw.card( slot, Sim::Jericho2B0 );
       for( FeatureId const feature : allEngines )
@@ -46,25 +46,25 @@ struct Life {
 
 bool survives( U32 passes, U32 write ) {
    SCOPED_TRACE( Vek::format( "killed after %u passes and %u writes", passes, write ) );
-   Life life( passes );
-   life.sw.killAfter( write, Sim::Switch::writes );
-   life.sw.disable( SubIntfL3Ingress_ );
-   life.sw.run( 0.1 );
-   life.sw.killAfter( Sim::Switch::never );
-   bool const survived = bool( life.sw.agent() );
+   Handover handover( passes );
+   handover.sw.killAfter( write, Sim::Switch::writes );
+   handover.sw.disable( SubIntfL3Ingress_ );
+   handover.sw.run( 0.1 );
+   handover.sw.killAfter( Sim::Switch::never );
+   bool const survived = bool( handover.sw.agent() );
    if( !survived )
-      life.sw.start( KoraCounters::agentFactory );
-   life.sw.run( 10 );
-   life.sw.enable( VlanIngress_ );
-   life.sw.run( 10 );
-   EXPECT_FALSE( life.isCounted() ) << "VLANs count a sub-interface's packets";
+      handover.sw.start( KoraCounters::agentFactory );
+   handover.sw.run( 10 );
+   handover.sw.enable( VlanIngress_ );
+   handover.sw.run( 10 );
+   EXPECT_FALSE( handover.isCounted() ) << "VLANs count a sub-interface's packets";
    return survived;
 }
 
 TEST( HandedOn, anEngineKeepsNothingOfWhoLostIt ) {
    constexpr U32 whole = 4; // passes until it is enabled
-   EXPECT_FALSE( Life( 0 ).isCounted() );
-   EXPECT_TRUE( Life( whole ).isCounted() );
+   EXPECT_FALSE( Handover( 0 ).isCounted() );
+   EXPECT_TRUE( Handover( whole ).isCounted() );
    for( U32 const passes : { 0u, whole / 2 } )
       for( U32 write = 0; !HasFailure() && !survives( passes, write ); )
          ++write;
