@@ -139,7 +139,7 @@ void QueueRecords::handleEgressTmCrpsEntry( Record const & record ) {
       return;
    }
    U32 const qOffset = qPair - port->baseQPair;
-   TrafficClass const tc = tcFromQueueOffsetAndTcLsb( port->numQPairs, qOffset, index.tcLsb(), trafficClassMapping_ );
+   TrafficClass const tc = tcOf( *port, qOffset, index.tcLsb() );
    if( tc == TrafficClass::all ) {
       VEK_TRACE( trace, 0, "handleEgressTmCrpsEntry", " Mismatched qPairOffset ", qOffset, " and tc ", tc,
          " with intfId ", port->intfId, ", numQPairs ", port->numQPairs, ", tcLsb ", index.tcLsb() );
@@ -193,6 +193,18 @@ PortTmMap const * QueueRecords::portOf( Record const & record, U32 qPair ) {
       return place_.port;
    auto const its = portOfQPair_.find( { record.fap, record.core, static_cast<U16>( qPair ) } );
    return its == portOfQPair_.end() ? nullptr : place_.port = its->second;
+}
+
+TrafficClass QueueRecords::tcOf( PortTmMap const & port, U32 qOffset, U32 tcLsb ) {
+   if( port.numQPairs != classes_.size() )
+      return tcFromQueueOffsetAndTcLsb( port.numQPairs, qOffset, tcLsb, trafficClassMapping_ );
+   if( U32 const version = trafficClassMapping_->mappingVersionNumber(); classesVersion_ != version ) {
+      for( U32 pair = 0; pair != classes_.size(); ++pair )
+         for( U32 lsb = 0; lsb != classes_[ pair ].size(); ++lsb )
+            classes_[ pair ][ lsb ] = tcFromQueueOffsetAndTcLsb( port.numQPairs, pair, lsb, trafficClassMapping_ );
+      classesVersion_ = version;
+   }
+   return classes_[ qOffset ][ tcLsb ];
 }
 
 // ---- To people ----

@@ -64,6 +64,7 @@ class QueueRecords {
    template<class Use>
    void forEachQPair( KoraTm::PortTmMap const & port, Use const & use ) const;
    KoraTm::PortTmMap const * portOf( Record const & record, U32 qPair ); // null: no port has that queue pair
+   TrafficClass tcOf( KoraTm::PortTmMap const & port, U32 qOffset, U32 tcLsb );
    void add(
       Nelto::IntfId const & intfId, U32 queue, bool dropped, Record const & record, bool egress, U32 numQPairs );
    void handOver();
@@ -86,6 +87,9 @@ class QueueRecords {
    std::unordered_map<Hardware::Kora::SystemPhyPortId, KoraTm::PortTmMap> ports_;    // with queue pairs
    std::unordered_multimap<FapCoreAndQpair, KoraTm::PortTmMap const *> portOfQPair_; // in there
    Vek::ChangedKeys<Hardware::Kora::SystemPhyPortId> changedPorts_{ tmMapping_, KoraTm::TmMapping::portTmMapAttr };
+
+   std::array<std::array<TrafficClass, 4>, 8> classes_; // of a port's queue pairs and low bits, if it has eight
+   std::optional<U32> classesVersion_;
 
    Place place_;
    std::optional<Sum> sum_; // none yet
