@@ -1,5 +1,6 @@
-// What a record costs in each counter feature, beside a hash look-up and an addition: "ratio" says how many times as
-// long. More than 8 is too slow. A new feature is a row at the end.
+// What a record costs in each counter feature, beside what it would with plain hash maps: a look-up of the name that the
+// address stands for, one of that name's counts, and an addition. "ratio" says how many times as long. More than 1.5 is too
+// slow. A new feature is a row at the end.
 
 #include "bench/Seconds.h"
 #include "flex/AclCountersControlSm.h"
@@ -142,9 +143,10 @@ void feature( benchmark::State & state, FeatureId id, U32 shift, Inputs const & 
    std::minstd_rand random;
    for( U32 & number : numbers )
       number = first + static_cast<U32>( random() % objects );
-   std::unordered_map<U32, PacketsAndOctets> counts;
+   std::unordered_map<U32, Nelto::IntfId> keyMap;
+   std::unordered_map<Nelto::IntfId, PacketsAndOctets> counts;
    for( U32 const number : numbers ) { // all are known
-      counts[ number ] = {};
+      counts[ keyMap[ number ] = Vek::format( "Ethernet1.%u", number ) ] = {};
       sm->updateCounters( id, 0, 0, number << shift, 1, 64 );
    }
    F64 records = Vek::never, additions = Vek::never; // the best of each, since a busy machine only adds to them
@@ -156,14 +158,14 @@ void feature( benchmark::State & state, FeatureId id, U32 shift, Inputs const & 
       } );
       additions = std::min( additions, secondsOf( [ & ] {
          for( U32 const number : numbers )
-            counts[ number ] += { 1, 64 };
+            counts.find( keyMap.find( number )->second )->second += { 1, 64 };
       } ) );
       records = std::min( records, its );
       state.SetIterationTime( its );
    }
    state.SetItemsProcessed( static_cast<int64_t>( state.iterations() * numbers.size() ) );
    state.counters[ "ratio" ] = records / additions;
-   if( records > 8 * additions )
+   if( records > 1.5 * additions )
       state.SetLabel( "TOO SLOW" );
 }
 
