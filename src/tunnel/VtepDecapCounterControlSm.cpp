@@ -108,10 +108,13 @@ void VtepDecapCounterControlSm::handleVtep( IpGenAddr const & vtep ) {
 
 void VtepDecapCounterControlSm::handleVxlanIntf( Nelto::IntfId const & intfId ) { // came, went or was replaced
    auto const former = vxlanHwStatus_.extract( intfId );
-   if( auto const & status = vxlanHwStatusDir_->vxlanHwStatus( intfId ) )
+   if( auto const status = vxlanHwStatusDir_->vxlanHwStatus( intfId ) ) {
       vxlanHwStatus_.try_emplace( intfId, status, this,
          std::initializer_list<Vek::Reaction<VtepDecapCounterControlSm>>{
             { VxlanHwStatus::vtepToVlanListAttr, &VtepDecapCounterControlSm::handleVtep } } );
+      for( IpGenAddr const & vtep : status->vtepToVlanList() ) // that it brings along
+         handleVtep( vtep );
+   }
    if( !former )
       return;
    for( IpGenAddr const & vtep : former.mapped()->vtepToVlanList() )

@@ -529,6 +529,13 @@ TEST_F( Tunnels, endAtVteps ) {
    hear( telling );
    EXPECT_EQ( shown( vtep ), ( VtepDecapCounts{ { Counts(), Counts{ 10, 1000 }, Counts() } } ) );
    EXPECT_FALSE( shown( other ) );
+
+   auto const vxlan = intfs->vxlanHwStatus( "Vxlan1" ); // it flaps, and comes back with its ends
+   intfs->vxlanHwStatusDel( "Vxlan1" );
+   EXPECT_FALSE( shown( vtep ) );
+   intfs->vxlanHwStatusIs( "Vxlan1", vxlan );
+   count( 6 );
+   EXPECT_TRUE( shown( vtep ) );
 }
 
 } // namespace
