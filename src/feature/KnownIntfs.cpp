@@ -1,9 +1,11 @@
 #include "feature/KnownIntfs.h"
 
 #include <cmath>
+#include <memory>
 
 namespace KoraCounters {
 
+using Hardware::Kora::Status;
 using Interface::EthIntfStatusDir;
 using Interface::IntfConfigDir;
 using Interface::SubIntfStatusDir;
@@ -20,26 +22,15 @@ bool isNewer( Hardware::Kora::SlotInfo const & slot, Vek::Seconds than ) { // no
    return slot.cardGenIdTime > than && std::isfinite( slot.cardGenIdTime );
 }
 
-IntfId parentOf( IntfId const & subIntfId ) { return subIntfId.view().substr( 0, subIntfId.view().rfind( '.' ) ); }
+// Whose sub-interface it is, or itself.
+IntfId parentOf( IntfId const & intfId ) { return intfId.view().substr( 0, intfId.view().rfind( '.' ) ); }
 
 } // namespace
 
 KnownIntfs::KnownIntfs(
    Vek::Ptr<FlexCounterCommonSmInfo const> const & common, Vek::Ptr<UxoL3Intf::Table const> const & uxoL3IntfTable )
-   : ethIntfStatusDir_(
-      common->ethIntfStatusDir(), this, { { EthIntfStatusDir::intfStatusAttr, &KnownIntfs::handleIntf } } ),
-     koraStatus_( common->koraStatus(), this,
-        { { Hardware::Kora::Status::systemPhyPortIdAttr, &KnownIntfs::handleIntf },
-           { Hardware::Kora::Status::slotInfoAttr, &KnownIntfs::handleCard } } ),
-     subIntfStatusDir_( common->entityManager()->mounted<SubIntfStatusDir const>( "interface/status/subintf" ), this,
-        { { SubIntfStatusDir::intfStatusAttr, &KnownIntfs::handleIntf } } ),
-     subIntfConfigDir_( common->entityManager()->mounted<IntfConfigDir const>( "interface/config/subintf" ), this,
-        { { IntfConfigDir::intfConfigAttr, &KnownIntfs::handleIntf } } ),
-     vlanIntfConfigDir_( common->entityManager()->mounted<IntfConfigDir const>( "interface/config/eth/vlan" ), this,
-        { { IntfConfigDir::intfConfigAttr, &KnownIntfs::handleIntf } } ),
-     lagIntfConfigDir_( common->entityManager()->mounted<IntfConfigDir const>( "interface/config/eth/lag" ), this,
-        { { IntfConfigDir::intfConfigAttr, &KnownIntfs::handleIntf } } ),
-     uxoL3IntfTable_( uxoL3IntfTable, this, { { UxoL3Intf::Table::intfL3IdAttr, &KnownIntfs::handleIntf } } ),
+   : koraStatus_( common->koraStatus(), this, { { Status::slotInfoAttr, &KnownIntfs::handleCard } } ),
+     uxoL3IntfTable_( uxoL3IntfTable ),
      bridgingConfig_( common->entityManager()->mounted<Bridging::Config const>( "bridging/config" ), this,
         { { Bridging::Config::vlanAttr, &KnownIntfs::handleVlan } } ) {
    VEK_ASSERT( uxoL3IntfTable_ );
@@ -47,25 +38,34 @@ KnownIntfs::KnownIntfs(
    vlanIntfs_.resize( Bridging::VlanId::bounds.max + 1 );
    newestCard_.writerIs( "KoraCounters/newestCard" );
    newestCard_.resize( 1 );
-   auto const addAll = [ this ]( auto const & intfs ) {
-      for( auto const & [ intfId, its ] : intfs )
-         handleIntfAlone( intfId );
-   };
-   if( ethIntfStatusDir_ )
-      addAll( ethIntfStatusDir_->intfStatus() );
-   if( koraStatus_ )
-      addAll( koraStatus_->systemPhyPortId() );
-   addAll( subIntfStatusDir_->intfStatus() );
-   addAll( uxoL3IntfTable_->intfL3Id() );
-   addAll( subIntfConfigDir_->intfConfig() );
-   addAll( vlanIntfConfigDir_->intfConfig() );
+
+#define SOURCE( tells, Its, x, its )                                                                                 \
+   if( Vek::Ptr<Its const> const all = its ) {                                                                       \
+      std::shared_ptr<Vek::Watch<Its const>> const watch(                                                            \
+         new Vek::Watch<Its const>( all, this, { { Its::x##Attr, &KnownIntfs::handleIntf } } ) );                    \
+      sources_.push_back(                                                                                            \
+         [ watch ]( IntfId const & intfId ) { return ( *watch )->x##Has( intfId ) ? +tells : 0; } );                 \
+      for( auto const & [ intfId, value ] : all->x() )                                                               \
+         handleIntf( intfId );                                                                                       \
+   }
+   auto & entities = *common->entityManager();
+   auto const configs = [ & ]( char const * path ) { return entities.mounted<IntfConfigDir const>( path ); };
+   SOURCE( status_, EthIntfStatusDir, intfStatus, common->ethIntfStatusDir() )
+   SOURCE(
+      status_, SubIntfStatusDir, intfStatus, entities.mounted<SubIntfStatusDir const>( "interface/status/subintf" ) )
+   SOURCE( place_, Status, systemPhyPortId, common->koraStatus() )
+   SOURCE( more_, UxoL3Intf::Table, intfL3Id, uxoL3IntfTable )
+   SOURCE( more_, IntfConfigDir, intfConfig, configs( "interface/config/subintf" ) )
+   SOURCE( more_, IntfConfigDir, intfConfig, configs( "interface/config/eth/vlan" ) )
+   SOURCE( lag_, IntfConfigDir, intfConfig, configs( "interface/config/eth/lag" ) )
+#undef SOURCE
+
    for( U32 vlan = 0; vlan != vlanIntfs_.size(); ++vlan )
       if( auto [ intfId, hasLeft ] = vlanIntfs_[ vlan ]; intfId != IntfId() ) {
          auto const l3Id = uxoL3IntfTable_->intfIdToL3Id( intfId );
          if( l3Id )
             hasLeft = l3Id != vlan;
-         bool const known = intfHas( intfId ) // it may have gone while there was no agent
-            || lagIntfConfigDir_->intfConfigHas( intfId );
+         bool const known = intfHas( intfId ) || told( intfId ) & lag_; // it may have gone while there was no agent
          vlanIntfIs( vlan, known ? VlanIntf{ intfId, hasLeft } : VlanIntf() );
          if( known && !l3Id && !( hasLeft && intf( intfId ) ) )
             intfIs( intfId, vlan ); // its number isn't told yet
@@ -74,28 +74,19 @@ KnownIntfs::KnownIntfs(
       handleVlan( vlanId );
 }
 
-bool KnownIntfs::hasStatus( IntfId const & intfId ) const {
-   return ( ethIntfStatusDir_ && ethIntfStatusDir_->intfStatusHas( intfId ) )
-      || subIntfStatusDir_->intfStatusHas( intfId );
-}
-
-bool KnownIntfs::hasMore( IntfId const & intfId ) const {
-   return uxoL3IntfTable_->intfIdToL3Id( intfId ) || subIntfConfigDir_->intfConfigHas( intfId )
-      || vlanIntfConfigDir_->intfConfigHas( intfId )
-      || ( intfHas( intfId ) && lagIntfConfigDir_->intfConfigHas( intfId ) );
+U32 KnownIntfs::told( IntfId const & intfId ) const {
+   U32 all = 0;
+   for( auto const & source : sources_ )
+      all |= source( intfId );
+   return all;
 }
 
 bool KnownIntfs::isThere( IntfId const & intfId ) const {
-   if( hasStatus( intfId ) )
-      return true;
-   if( isPort( intfId ) )
-      return isPortThere( intfId );
-   IntfId const liesOn = SubIntfId::isSubIntfId( intfId ) ? parentOf( intfId ) : intfId;
-   return ( !isPort( liesOn ) || isPortThere( liesOn ) ) && hasMore( intfId );
-}
-
-bool KnownIntfs::isPortThere( IntfId const & port ) const {
-   return hasStatus( port ) || ( koraStatus_ && koraStatus_->systemPhyPortIdHas( port ) );
+   U32 const its = told( intfId );
+   if( its & status_ || isPort( intfId ) )
+      return its & ( status_ | place_ );
+   IntfId const liesOn = parentOf( intfId );
+   return its & ( intfHas( intfId ) ? more_ | lag_ : more_ ) && ( !isPort( liesOn ) || isThere( liesOn ) );
 }
 
 void KnownIntfs::vlanIntfIs( U32 vlan, VlanIntf const & its ) {
@@ -116,7 +107,7 @@ void KnownIntfs::handleIntf( IntfId const & intfId ) {
 }
 
 void KnownIntfs::handleIntfAlone( IntfId const & intfId ) {
-   if( !hasMore( intfId ) )
+   if( !( told( intfId ) & more_ ) )
       subIntfs_.erase( intfId );
    else if( SubIntfId::isSubIntfId( intfId ) )
       subIntfs_.insert( intfId );

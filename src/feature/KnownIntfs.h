@@ -16,7 +16,9 @@
 #include "uxo/L3Intf.h"
 
 #include <bitset>
+#include <functional>
 #include <set>
+#include <vector>
 
 namespace KoraCounters {
 
@@ -37,6 +39,9 @@ class KnownIntfs : public Vek::Entity {
    bool isSubIntfVlan( Bridging::VlanId vlanId ) const { return subIntfVlans_[ vlanId ]; } // asked for each record
 
  private:
+   // What is told of an interface. Ports need the first or the second of these, others the first or the third.
+   enum : U32 { status_ = 1, place_ = 2, more_ = 4, lag_ = 8 }; // the last keeps those that have come
+
    struct VlanIntf {
       Nelto::IntfId intfId;
       bool hasLeft = false; // for another VLAN
@@ -47,22 +52,16 @@ class KnownIntfs : public Vek::Entity {
    void handleIntfAlone( Nelto::IntfId const & intfId ); // without those on it
    void handleVlan( Bridging::VlanId const & vlanId );
    void handleCard( Vek::String const & slotName );
+   U32 told( Nelto::IntfId const & intfId ) const;
    bool isThere( Nelto::IntfId const & intfId ) const;
-   bool hasStatus( Nelto::IntfId const & intfId ) const;
-   bool hasMore( Nelto::IntfId const & intfId ) const; // than a status
-   bool isPortThere( Nelto::IntfId const & port ) const;
 
+   std::vector<std::function<U32( Nelto::IntfId const & )>> sources_; // who tells, and what
    std::set<Nelto::IntfId> subIntfs_; // that have more than a status. Those of a port stand side by side
    Plinx::Array<VlanIntf> vlanIntfs_;
    std::bitset<Bridging::VlanId::bounds.max + 1> subIntfVlans_;
    Plinx::Array<F64> newestCard_; // that any agent has known: when it came
-   Vek::Watch<Interface::EthIntfStatusDir const> const ethIntfStatusDir_;
    Vek::Watch<Hardware::Kora::Status const> const koraStatus_;
-   Vek::Watch<Interface::SubIntfStatusDir const> const subIntfStatusDir_;
-   Vek::Watch<Interface::IntfConfigDir const> const subIntfConfigDir_;
-   Vek::Watch<Interface::IntfConfigDir const> const vlanIntfConfigDir_;
-   Vek::Watch<Interface::IntfConfigDir const> const lagIntfConfigDir_;
-   Vek::Watch<UxoL3Intf::Table const> const uxoL3IntfTable_;
+   Vek::Ptr<UxoL3Intf::Table const> const uxoL3IntfTable_;
    Vek::Watch<Bridging::Config const> const bridgingConfig_;
 };
 
