@@ -116,6 +116,8 @@ void Ports::handlePublished( Port & port, IntfId const & intf ) {
    port.begun = true;
    if( port.next )
       begin( port, intf );
+   else
+      known_[ port.chip ].insert( port.number );
 }
 
 F64 Ports::rate( Port const & port, Column column ) {
@@ -190,6 +192,7 @@ void Ports::handleGone() {
       if( !port.chip->goneForGood() )
          continue;
       lose( port );
+      known_.erase( port.chip );
       if( port.chip->hardwarePresent() )
          begin( port, intf );
       else
@@ -231,7 +234,7 @@ void Ports::begin( Port & port, Nelto::IntfId const & intf ) {
       return;
    }
    port.next = false;
-   port.begun = port.chip->revision().majorRev < majorJericho2_; // which need no first read
+   port.begun = port.chip->revision().majorRev < majorJericho2_ && !known_[ port.chip ].contains( port.number );
    for( auto & [ counter, its ] : port.rates )
       its.untouched = false;
    for( U32 column = 0; column != numColumns; ++column )

@@ -1,10 +1,10 @@
 #pragma once
 // The Ethernet ports of a simulated switch, and what each has received and sent.
 //
-// A port counts in its chip's registers, and what stands there goes with the chip, when the port moves, and on newer chips
-// when software reads it for the first time in order to begin at 0. What an agent has read and not yet published dies with it. A register
-// that the first read has missed begins with the next one; so do all registers of its port if another agent takes over
-// before.
+// A port counts in its chip's registers, and what stands there goes with the chip, when the port moves, and when software
+// reads it for the first time in order to begin at 0: on newer chips, and where another port has been, which may have left
+// some of it. What an agent has read and not yet published dies with it. A register that the first read has missed begins
+// with the next one; so do all registers of its port if another agent takes over before.
 //
 // Its rates are those that an observer of the same polls would tell, over five minutes or as configured. They leave out
 // the time before the first read. Each register adds to them by the time since it was read last, and nothing once it
@@ -87,6 +87,7 @@ class Ports : public Traffic {
 
    std::map<Nelto::IntfId, Port> ports_;
    std::unordered_map<Chip const *, std::unordered_map<U32, Register>> registers_; // by address
+   std::unordered_map<Vek::Ptr<Chip>, std::set<U32>> known_; // ports that software has read since the chip began
    Vek::Ptr<Interface::AllEthPhyIntfConfigDir> const configs_ =
       switch_.entity<Interface::AllEthPhyIntfConfigDir>( "interface/config/eth/phy/all" );
    Vek::Watch<Hardware::Kora::Status const> const status_;

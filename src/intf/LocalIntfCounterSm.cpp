@@ -54,7 +54,8 @@ bool LocalIntfCounterSm::isAtItsPlace() const {
 
 // What its registers hold is new if the port has counted there before, also for the agent before this one, or nobody has:
 // older chips begin at 0. A port that was mapped anew while no agent ran may have come back from elsewhere, and others have
-// counted there meanwhile.
+// counted there meanwhile. Nothing tells: the maps say when a port came, not who was there before it, and a new number of
+// theirs may stand for several changes.
 void LocalIntfCounterSm::comesToItsPlace( bool isFollowed ) {
    auto & status = *counterInterfaceSm_->status();
    PortPlacement const & its = licd_.placement;
