@@ -177,7 +177,8 @@ struct DebugLife : testing::TestWithParam<U32> {
          return;
       Plinx::ArrayReader<U64> counts( Mem::root(), "KoraDebugCounters/0/count" );
       Plinx::TableReader<Plinx::Text<64>, ShmemSnapshot> snapshots( Mem::root(), "KoraDebugCounters/0/snapshot" );
-      for( Register & reg : registers )
+      for( Register & reg : registers ) {
+         sw.chip( 0 )->errorIs( reg.place, reg.errors = 0 ); // who knows whether it has asked for the last one
          for( Slot & slot : reg.slots ) {
             Slot after = slot;
             if( reg.answer && reg.begun )
@@ -192,6 +193,8 @@ struct DebugLife : testing::TestWithParam<U32> {
                   slot.now = slot.hasValue = false;
                }
             }
+            if( reg.fetchType != increment_ ) // one that is being cleared may still show a value that counts no more
+               slot.hasValue = counts[ snapshots.lookup( "" )->size + slot.index ];
             for( char const * const its : { "clear", "agent", "recent", "mine" } )
                if( auto const then = snapshots.lookup( its ) ) {
                   U64 const value = counts[ then->first + slot.index ];
@@ -201,6 +204,7 @@ struct DebugLife : testing::TestWithParam<U32> {
                   }
                }
          }
+      }
       beginAnew();
       sw.start( KoraCounters::agentFactory );
       resetSince = false;
