@@ -105,7 +105,7 @@ void SubIntfCounterControlSm::handlePollerGone() { commonCountersHelper_->subInt
 void SubIntfCounterControlSm::handlePublished() {
    if( !published_->featuresValid() )
       return;
-   if( isAnyEnabled( { SubIntfL3Ingress_, SubIntfL3Egress_, SubIntfL2Ingress_, SubIntfL2Egress_ } ) )
+   if( enabledFeatures() )
       poll(); // others count routed ones, too
    else
       handlePollerGone(); // and nobody shows that
