@@ -120,9 +120,20 @@ void SpecialStatusPopulateSm::handleFapInfo( U32 fapId ) {
    handleMactCamEntries( fapId );
    if( !fapInfoDir_.has( fapId ) )
       return; // it may come back
-   forgetCardOfAnotherFamily( fapId );
-   handleFapEcnCounter( fapId );
-   handleIreEventorCounter( fapId );
+   // Who reads the registers takes note of a new card after this. All that it tells begins anew.
+   bool const isNew = status_->fapInfo( fapId ).cardGenIdTime != fapInfoDir_->fapInfo( fapId ).cardGenIdTime;
+   FapRevMajor const family = isNew ? majorUnknown_ : koraStatus_->fapRevision( fapId ).majorRev;
+   forget( fapId, family );
+   VEK_TRACE( specialTrace, 8, "SpecialStatusPopulateSm::handleFapEcnCounter fapId: ", fapId );
+   if( !isTold( ecnMarks_, family ) )
+      ecnCounterIs( fapId, 0, Vek::System::currentTime() );
+   if( isNew ) {
+      status_->rqpDiscardsCountDel( fapId );
+      status_->rqpDiscardsLastOccurredDel( fapId );
+   }
+   VEK_TRACE( specialTrace, 8, "SpecialStatusPopulateSm::handleIreEventorCounter fapId: ", fapId );
+   if( !ireEventorCounterTable_->ireEventorCounterHas( { fapId } ) )
+      ireEventorCounterTable_->ireEventorCounterIs( { { fapId }, 0 } );
 }
 
 void SpecialStatusPopulateSm::forgetGoneChips() {
@@ -137,22 +148,16 @@ void SpecialStatusPopulateSm::forgetGoneChips() {
    }
    for( IreEventorCounter const & its : ireEventorCounterTable_->ireEventorCounter() )
       if( hasLeft( *koraStatus_, its.key.fapId ) )
-         ireEventorCounterTable_->ireEventorCounterDel( its.key );
-   for( auto const & [ fapId, count ] : status_->mactCamEntriesCount() )
-      if( hasLeft( *koraStatus_, fapId ) )
-         status_->mactCamEntriesCountDel( fapId );
+         forget( its.key.fapId, majorUnknown_ );
 }
 
-// What the chip that is there now doesn't count, nobody would ever replace.
-void SpecialStatusPopulateSm::forgetCardOfAnotherFamily( U32 fapId ) {
-   FapRevMajor const major = koraStatus_->fapRevision( fapId ).majorRev;
-   if( !isTold( mactCamEntries_, major ) )
+// All but what chips of that family tell. Nobody would ever replace the rest.
+void SpecialStatusPopulateSm::forget( U32 fapId, FapRevMajor family ) {
+   if( !isTold( mactCamEntries_, family ) )
       status_->mactCamEntriesCountDel( fapId );
-   if( !isTold( ecnMarks_, major ) )
-      ecnCounterIs( fapId, 0, Vek::System::currentTime() );
-   if( !isTold( ipsecInput_, major ) && ipsecEngineDebugCounter_ )
+   if( !isTold( ipsecInput_, family ) && ipsecEngineDebugCounter_ )
       ipsecEngineDebugCounter_->ipsecEngineCounterDel( fapId );
-   if( !isTold( ireEventor_, major ) )
+   if( !isTold( ireEventor_, family ) )
       ireEventorCounterTable_->ireEventorCounterDel( { fapId } );
 }
 
@@ -171,22 +176,6 @@ void SpecialStatusPopulateSm::handleMactCamEntries( U32 fapId ) {
       return;
    Vek::log( now ? lemFull : lemNormal );
    lemCounter_->lemOverflowIs( now );
-}
-
-// Who reads the registers takes note of a new card after this. Its marks and discards begin at 0.
-void SpecialStatusPopulateSm::handleFapEcnCounter( U32 fapId ) {
-   VEK_TRACE( specialTrace, 8, "SpecialStatusPopulateSm::handleFapEcnCounter fapId: ", fapId );
-   if( status_->fapInfo( fapId ).cardGenIdTime == fapInfoDir_->fapInfo( fapId ).cardGenIdTime )
-      return;
-   ecnCounterIs( fapId, 0, Vek::System::currentTime() );
-   status_->rqpDiscardsCountDel( fapId );
-   status_->rqpDiscardsLastOccurredDel( fapId );
-}
-
-void SpecialStatusPopulateSm::handleIreEventorCounter( U32 fapId ) {
-   VEK_TRACE( specialTrace, 8, "SpecialStatusPopulateSm::handleIreEventorCounter fapId: ", fapId );
-   if( !ireEventorCounterTable_->ireEventorCounterHas( { fapId } ) )
-      ireEventorCounterTable_->ireEventorCounterIs( { { fapId }, 0 } );
 }
 
 } // namespace KoraCounters

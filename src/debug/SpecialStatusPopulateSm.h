@@ -32,11 +32,9 @@ class SpecialStatusPopulateSm : public Vek::Entity {
 
  private:
    void handleFapInfo( U32 fapId );
-   void forgetCardOfAnotherFamily( U32 fapId );
+   void forget( U32 fapId, Hardware::Kora::FapRevMajor family );
    void forgetGoneChips();
    void handleMactCamEntries( U32 fapId );
-   void handleFapEcnCounter( U32 fapId );
-   void handleIreEventorCounter( U32 fapId );
 
    void rqpDiscardsIs( U32 fapId, U64 sum, Vek::Seconds time );
    void mactCamEntriesIs( U32 fapId, U64 sum, Vek::Seconds time );

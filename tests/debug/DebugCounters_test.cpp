@@ -554,6 +554,7 @@ TEST_F( DebugCounters, tellWhetherTheMacTableIsFull ) {
          sw.stop();
       }
       sw.pull( 0 );
+      EXPECT_EQ( encrypted.lookup( 0 ).has_value(), agentIsAway ) << "goes with its card";
       sw.card( 0, FapRevision::fapRevJericho2B0() ); // whose table has room for all
       if( agentIsAway )
          sw.start( KoraCounters::agentFactory );
