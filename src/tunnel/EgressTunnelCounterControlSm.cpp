@@ -70,7 +70,7 @@ EgressTunnelCounterControlSm::EgressTunnelCounterControlSm(
    handleInitialized( features );
    policy_.finish();
    allPolicies_.finish();
-   allVteps_.finish();
+   vtep_.finish();
    handleClearAllPolicyCountersRequest();
 }
 
@@ -177,8 +177,12 @@ void EgressTunnelCounterControlSm::clearAllPolicies() {
 
 void EgressTunnelCounterControlSm::handleClearCountersOnVtepRequest( IpGenAddr const & vtep ) {
    VEK_TRACE( trace, 1, "handleClearCountersOnVtepRequest VTEP: ", vtep );
+   vtep_.run( vtep );
+}
+
+void EgressTunnelCounterControlSm::clearVtep( IpGenAddr const & vtep ) {
    if( vtep.isBroadcast() )
-      allVteps_.run();
+      clearAllVteps();
    else
       tunnelCounters_.clearCounterEntry( tunnelOfVtep( vtep ) );
 }

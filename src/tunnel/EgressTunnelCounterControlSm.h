@@ -40,6 +40,7 @@ class EgressTunnelCounterControlSm : public FlexCounterControlSm {
    void handleClearAllPolicyCountersRequest();
    void clearPolicy( SrTePolicy::PolicyKey const & policyKey );
    void clearAllPolicies();
+   void clearVtep( Nelto::IpGenAddr const & vtep );
    void clearAllVteps();
    void handleClearCountersOnVtepRequest( Nelto::IpGenAddr const & vtep );
 
@@ -51,7 +52,8 @@ class EgressTunnelCounterControlSm : public FlexCounterControlSm {
    WholeClear<SrTePolicy::PolicyKey> policy_{ "KoraCounters/clearingPolicy",
       [ this ]( auto const & policyKey ) { clearPolicy( policyKey ); } };
    WholeClear<> allPolicies_{ "KoraCounters/clearingPolicies", [ this ]( auto ) { clearAllPolicies(); } };
-   WholeClear<> allVteps_{ "KoraCounters/clearingVteps", [ this ]( auto ) { clearAllVteps(); } };
+   WholeClear<Nelto::IpGenAddr> vtep_{ "KoraCounters/clearingVtep",
+      [ this ]( auto const & vtep ) { clearVtep( vtep ); }, 0, 2 }; // the other part: what comes from it
    Vek::Watch<SrTePolicy::PolicyKeyToIdMap const> const policyKeyToIdMap_;
    Vek::Ptr<SrTePolicy::PolicySelectionInput const> const policySelectionInput_;
    Vek::Ptr<Vxlan::VxlanHwStatusDir const> const vxlanHwStatusDir_;

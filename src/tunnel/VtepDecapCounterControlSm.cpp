@@ -45,7 +45,7 @@ VtepDecapCounterControlSm::VtepDecapCounterControlSm(
    for( auto const & [ intfId, status ] : vxlanHwStatusDir_->vxlanHwStatus() )
       handleVxlanIntf( intfId );
    handleInitialized( features );
-   allVteps_.finish();
+   vtep_.finish();
 }
 
 void VtepDecapCounterControlSm::updateCounters(
@@ -130,8 +130,12 @@ void VtepDecapCounterControlSm::handleVtepClearRequest( IpGenAddr const & vtep )
    VEK_TRACE( trace, 1, "handleVtepClearRequest VTEP: ", vtep );
    if( !counterMemoryInitialized() )
       VEK_TRACE( trace, 3, "handleVtepClearRequest Vtep counter feature is not initialzed!" );
-   else if( vtep.isBroadcast() )
-      allVteps_.run();
+   vtep_.run( vtep );
+}
+
+void VtepDecapCounterControlSm::clearVtep( IpGenAddr const & vtep ) {
+   if( vtep.isBroadcast() )
+      vtepCounters_.clearAllCounters();
    else
       vtepCounters_.clearCounterEntry( vtep );
 }

@@ -71,6 +71,7 @@ class VtepDecapCounterControlSm : public FlexCounterControlSm {
    void cleanupCounterMemory() override;
    void clearCounters( Vek::String const & intfName ) override;
    void handleVtepClearRequest( Nelto::IpGenAddr const & vtep );
+   void clearVtep( Nelto::IpGenAddr const & vtep );
 
    void handleVxlanIntf( Nelto::IntfId const & intfId );
    void handleVtep( Nelto::IpGenAddr const & vtep );
@@ -78,8 +79,8 @@ class VtepDecapCounterControlSm : public FlexCounterControlSm {
    void removeStaleCounter( Nelto::IpGenAddr const & vtep );
 
    CounterPublisher<Nelto::IpGenAddr, VtepDecapCounts> vtepCounters_{ Catalogue::vteps };
-   WholeClear<> allVteps_{ "KoraCounters/clearingVtepDecaps",
-      [ this ]( auto ) { vtepCounters_.clearAllCounters(); } };
+   WholeClear<Nelto::IpGenAddr> vtep_{ "KoraCounters/clearingVtep",
+      [ this ]( auto const & vtep ) { clearVtep( vtep ); }, 1, 2 }; // the other part: what leaves to it
    KeyMapFollower<Hardware::Kora::VtepDecapCounterHwKeyMapTable> counterKeyMap_;
    std::map<Nelto::IntfId, Vek::Watch<VxlanHwStatus const>> vxlanHwStatus_;
    Vek::Watch<VxlanHwStatusDir const> const vxlanHwStatusDir_;

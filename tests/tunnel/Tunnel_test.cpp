@@ -224,6 +224,58 @@ TEST_F( Tunnels, areClearedWithTheirPoliciesEvenIfTheAgentDies ) {
    }
 }
 
+// What goes to an endpoint and what comes from it is cleared by one machine each. The agent dies after any write of theirs.
+TEST_F( Tunnels, ofAnEndpointAreClearedBothWaysEvenIfTheAgentDies ) {
+   IpGenAddr const vtep = IpGenAddr::parse( "10.1.0.1" );
+   CounterIndex const tunnel = TunnelId::convertToTunnelValue( Tunnel::TunnelTable::vtep_, vtep.v4Addr().hash() );
+   keys->entryIs( { { 8, 1 }, tunnel } );
+   table<Hardware::Kora::VtepDecapCounterHwKeyMapTable>( "hardware/kora/counter/vtepDecap/counterkeymap/config" )
+      ->entryIs( { { 2, 2 }, vtep } );
+   entities->entityIs<Uxo::VXLAN::UxoVxlanHwHerVtepStatusDir>( "hardware/kora/tunnel/vxlan/herVtepStatus" )
+      ->herVtepStatusIs( vtep );
+   auto const clears = entities->entityIs<Vxlan::VxlanHwCounter>( "vxlan/hardware/counter" );
+   Published<IpGenAddr, CounterEntry<IpGenAddr, VtepDecapCounts>, VtepDecapCounts> decaps(
+      "counter/vtepDecap/current", "counter/vtepDecap/snapshot" );
+   countedIs( { EgressTunnel_, VtepDecap_ } );
+   struct Agent {
+      explicit Agent( FeatureTest const & test ) : out( test.status, test.common ), in( test.status, test.common ) {}
+
+      void count() {
+         out.updateCounters( EgressTunnel_, 1, 0, 8, 10, 1000 );
+         in.updateCounters( VtepDecap_, 1, 0, 6, 10, 1000 );
+      }
+
+      EgressTunnelCounterControlSm out;
+      VtepDecapCounterControlSm in;
+   };
+   F64 time = 0;
+   for( IpGenAddr const & cleared : { vtep, IpGenAddr::parse( "255.255.255.255" ) } )
+      for( U32 writes = 2, isOver = 0; !isOver && !HasFailure(); ++writes ) {
+         SCOPED_TRACE( Vek::text( cleared ) + ", " + std::to_string( writes ) );
+         std::optional<Agent> agent( *this );
+         agent->count();
+         Vek::afterWrite = [ left = writes ]() mutable {
+            if( !--left )
+               throw std::exception();
+         };
+         try {
+            clears->vtepClearRequestIs( cleared, ++time );
+            isOver = 1;
+         } catch( std::exception const & ) {
+         }
+         Vek::afterWrite = nullptr;
+         agent.reset();
+         agent.emplace( *this );
+         EXPECT_EQ( tunnels( tunnel ), Counts() );
+         EXPECT_EQ( decaps( vtep ), VtepDecapCounts() );
+         agent->count();
+         agent.reset();
+         agent.emplace( *this );
+         EXPECT_EQ( tunnels( tunnel )->packets, 10 ) << "once";
+         EXPECT_EQ( decaps( vtep )->byType[ known_ ].packets, 10 ) << "once";
+      }
+}
+
 TEST_F( Tunnels, thatWentWithoutAnAgentAreForgotten ) {
    {
       EgressTunnelCounterControlSm sm( status, common );
