@@ -118,24 +118,27 @@ void CounterQueueSm::clearIntf( IntfId const & intfId ) {
 void CounterQueueSm::clearEgressMlag() {
    VEK_TRACE( agentTrace, 2, "handleClearEgressMlagCountersRequest",
       " clear request version:  ", clearEgressMlagCountersRequest_->version() );
-   for( U32 fap = 0; fap < koraStatus_->maxFapsInSystem(); ++fap ) {
-      auto const fapType = fapTypeFromFapIdForCounters( koraStatus_, fap );
-      FapRevMajor const major = fapRevMajorFromFapIdForCounters( koraStatus_, fap );
-      if( !counterAccessor_->counterEngineConfigured( egressQueueSource, fapType, FlexCounters::EgressAclDrop_ ) ) {
-         VEK_TRACE( agentTrace, 8, "handleClearEgressMlagCountersRequest", " Source ", egressQueueSource,
-            " is not configured on ", fapType );
-         continue;
-      }
-      auto const & memory = counterAccessor_->shmemAccessor( egressQueueSource );
-      if( !memory ) {
-         VEK_TRACE( agentTrace, 8, "handleClearEgressMlagCountersRequest", " Cannot find shmemAccessor for ",
-            egressQueueSource );
-         continue;
-      }
+   for( U32 fap = 0; fap < koraStatus_->maxFapsInSystem(); ++fap )
+      if( FapRevMajor const its = koraStatus_->fapRevision( fap ).majorRev )
+         clearEgressMlag( fap, its );
+      else // it isn't known yet, and may be any
+         for( auto const & [ major, fapType ] : koraStatus_->supportedFapRevMajor() )
+            clearEgressMlag( fap, major );
+}
+
+void CounterQueueSm::clearEgressMlag( FapId fap, FapRevMajor major ) {
+   auto const fapType = Hardware::Kora::fapRevToFapType( { major } );
+   auto const & memory = counterAccessor_->shmemAccessor( egressQueueSource );
+   if( !counterAccessor_->counterEngineConfigured( egressQueueSource, fapType, FlexCounters::EgressAclDrop_ ) )
+      VEK_TRACE( agentTrace, 8, "handleClearEgressMlagCountersRequest", " Source ", egressQueueSource,
+         " is not configured on ", fapType );
+   else if( !memory )
+      VEK_TRACE( agentTrace, 8, "handleClearEgressMlagCountersRequest", " Cannot find shmemAccessor for ",
+         egressQueueSource );
+   else
       memory->clearCounters( fap, LocalCoreId::all(),
          CrpsCounters::egressEntryRangeBase( CrpsCounters::mlagAcl_, major ),
          CrpsCounters::EgressAclMlagCounters::numEntries( major ) );
-   }
 }
 
 // ---- Cards ----

@@ -46,6 +46,7 @@ class CounterQueueSm : public Vek::Entity {
    void clearIntf( Nelto::IntfId const & intfId );
    void handleClearEgressMlagCountersRequest() { egressMlag_.run(); }
    void clearEgressMlag();
+   void clearEgressMlag( FapId fap, Hardware::Kora::FapRevMajor major );
 
    // Cards and ports.
    void handlePortMapVersion();

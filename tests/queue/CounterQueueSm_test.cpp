@@ -158,6 +158,12 @@ TEST_F( Reactor, clearsWhatMlagPeersAreDenied ) {
       EXPECT_EQ( accessor->egressAclCounter( key ).mlagCounter, 0u );
    EXPECT_EQ( accessor->egressMcastRoutedTtl1DropCounter( newer ), 7u ) << "they stand side by side";
 
+   accessor->egressAclCounterIs( other, { 6 } );
+   auto const revision = sw.status()->fapRevisionDel( newer ); // it isn't told yet
+   mlagRequest->versionInc( 1 );
+   sw.status()->fapRevisionIs( newer, revision );
+   EXPECT_EQ( accessor->egressAclCounter( other ).mlagCounter, 0u );
+
    for( U32 writes = 2; HasFailure() == false;
         ++writes ) { // until the agent dies over it, and the next one does the rest
       for( EgressCounterKey const & key : { one, other } )
