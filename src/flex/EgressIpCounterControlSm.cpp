@@ -71,7 +71,7 @@ bool EgressIpCounterControlSm::byEncapsulation(
       return false;
    Uxo::HwEgressEncapIndex const index{ counterHwAddr + offset, chip };
    auto const info = egressEncapInfo_->egressEncapInfo().lookup( index );
-   if( !info || !isSound( *info ) ) {
+   if( !info || !isSound( *info ) || info->ipCounterType > mpls_ ) {
       VEK_TRACE(
          trace, 3, "No encapInfo, encapIndex: ", index, " counterHwAddr: ", counterHwAddr, " coreId: ", core );
       return false;

@@ -80,6 +80,8 @@ TEST_F( IpCounters, routedPacketsLeaveThroughTheirEncapsulationsInterface ) {
    encapIs( 2, "Vlan100", "Ethernet2" );
    encapIs( 3, "Ethernet2.7", "Ethernet2" );
    encapIs( 4, "Vlan100", "" );
+   encaps->egressEncapInfoIs(
+      { { 5 + constants.egressEncapIndexOffset(), 0 }, "Ethernet1", "", static_cast<IpCounterType>( 77 ) } );
    PublishedCounts<IpCounterKey> shown( "counter/ip/" + stringValue( IpEgress_ ) );
    countedIs( { IpEgress_ } );
    EgressIpCounterControlSm sm( status, common, hwEnabled, known );
