@@ -181,7 +181,8 @@ bool FifoDmaChannel::isSet( U64 ring ) const {
 bool FifoDmaChannel::goesOn( U64 ring ) const {
    CmicFifoRdDmaStat::WithStorage status( type_ );
    read( &Map::stat, status );
-   bool const readsNothing = status.sbusackTimeout(); // as when it was set for a chip of another family
+   bool const readsNothing = status.sbusackTimeout() // as when it was set for a chip of another family
+      && read( &Map::writePtrLo ) == static_cast<U32>( ring );
    return status.active() && !status.error() && !status.aborted() && !readsNothing && isSet( ring );
 }
 

@@ -259,9 +259,11 @@ TEST_F( FifoDma, aRunningChannelGoesOnForWhoComesNext ) {
    CoreCrpsInfo const engine{ 0, 3 };
    want( engine );
    EXPECT_TRUE( delivers( engine ) );
+   chip().fifo( 0 ).statusFaultIs( sbusTimeout, 0 ); // its FIFO has let it wait once
    config->fifoDmaFapConfigDel( fap() );
    request = config->fifoDmaFapConfigIs( fap() );
    want( engine );
+   sw.run( FifoDmaFapSm::longestPause );
    EXPECT_EQ( reg( &Map::validEntries, 0 ), 1 );
    EXPECT_TRUE( delivers( engine ) );
 
