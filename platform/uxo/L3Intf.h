@@ -39,6 +39,7 @@ class UxoL3IntfSm : public Vek::Entity {
 
  private:
    void handleIntf( Nelto::IntfId const & intfId );
+   void handleInternalVlans();
 
    Vek::Ptr<UxoL3Intf::Table> const table_;
    Vek::Watch<Bridging::Config const> bridgingConfig_;

@@ -16,7 +16,9 @@ TrafficClassMappingSm::TrafficClassMappingSm( Vek::Ptr<TrafficClassMapping> cons
    : trafficClassMapping_( mapping ),
      qosStatus_( qosStatus, this,
         { { Qos::Status::tcToCosAttr, &TrafficClassMappingSm::handleTcToCosMap },
-           { Qos::Status::tcToTxQueueAttr, &TrafficClassMappingSm::handleTcToTxQueueMap } } ),
+           { Qos::Status::tcToCosAttr, &TrafficClassMappingSm::handleConfigured },
+           { Qos::Status::tcToTxQueueAttr, &TrafficClassMappingSm::handleTcToTxQueueMap },
+           { Qos::Status::tcToTxQueueAttr, &TrafficClassMappingSm::handleConfigured } } ),
      qosHwStatus_( qosHwStatus, this,
         { { Qos::HwStatus::tcToCosAttr, &TrafficClassMappingSm::handleTcToCosMap },
            { Qos::HwStatus::tcToTxQueueAttr, &TrafficClassMappingSm::handleTcToTxQueueMap } } ) {
@@ -29,6 +31,15 @@ void TrafficClassMappingSm::handleInitialized() {
       trafficClassMapping_->tcToCosDelAll();
       trafficClassMapping_->tcToTxQueueDelAll();
    }
+   handleAll();
+}
+
+void TrafficClassMappingSm::handleConfigured() { // emptied, it tells no class
+   if( !qosStatus_->tcToCoss() || !qosStatus_->tcToTxQueues() )
+      handleAll();
+}
+
+void TrafficClassMappingSm::handleAll() {
    for( U32 tc = 0; tc <= Qos::TrafficClass::bounds.first; ++tc )
       handleTcToCosMap( tc );
    for( U32 tc = 0; tc <= Qos::TrafficClass::bounds.first; ++tc )

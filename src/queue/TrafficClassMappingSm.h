@@ -15,6 +15,8 @@ class TrafficClassMappingSm : public Vek::Entity {
 
  private:
    void handleInitialized();
+   void handleConfigured();
+   void handleAll(); // classes
    void handleTcToCosMap( Qos::TrafficClass tc );
    void handleTcToTxQueueMap( Qos::TrafficClass tc );
    void updateTcToCosMapping();

@@ -31,9 +31,12 @@ class EgressEcnCounterControlSliceSm {
          Vek::Ptr<EcnIntfCounterStatus const> const & status )
          : slice_( slice ),
            intfId_( intfId ),
-           status_( status, this, { { EcnIntfCounterStatus::counterEnabledAttr, &Intf::handleCounterEnabled } } ) {}
+           status_( status, this,
+              { { EcnIntfCounterStatus::counterEnabledAttr, &Intf::handleCounterEnabled },
+                 { EcnIntfCounterStatus::counterEnabledAttr, &Intf::handleCountersEnabled } } ) {}
 
       void handleCounterEnabled( Qos::TxQueueId const & txQueueId );
+      void handleCountersEnabled();
 
       EgressEcnCounterControlSliceSm & slice_;
       Nelto::IntfId const intfId_;

@@ -48,7 +48,8 @@ EgressTunnelCounterControlSm::EgressTunnelCounterControlSm(
            return policyKeyToIdMap_ && policyKeyToIdMap_->policyIdHas( policyKey );
         } ),
      policyKeyToIdMap_( entity<PolicyKeyToIdMap const>( "te/segmentrouting/srtepolicy/policykeyidmap" ), this,
-        { { PolicyKeyToIdMap::policyIdAttr, &EgressTunnelCounterControlSm::handlePolicy } } ),
+        { { PolicyKeyToIdMap::policyIdAttr, &EgressTunnelCounterControlSm::handlePolicy },
+           { PolicyKeyToIdMap::policyIdAttr, &EgressTunnelCounterControlSm::handlePolicies } } ),
      policySelectionInput_( entity<PolicySelectionInput const>( "te/segmentrouting/srtepolicy/allpolicy" ) ),
      vxlanHwStatusDir_( entity<Vxlan::VxlanHwStatusDir const>( "vxlan/hardware/status" ) ),
      vxlanHwHerVtepStatusDir_(

@@ -33,6 +33,10 @@ class EgressTunnelCounterControlSm : public FlexCounterControlSm {
    void cleanupCounterMemory() override;
    void removeStaleCounters();
    void handlePolicy( SrTePolicy::PolicyKey const & policyKey ) { policyKeys_.handleListed( policyKey ); }
+   void handlePolicies() { // emptied, they tell no policy
+      if( !policyKeyToIdMap_->policyIds() )
+         policyCounters_.forEachKey( [ this ]( auto const & policyKey ) { handlePolicy( policyKey ); } );
+   }
 
    void clearCounters( Vek::String const & intfName ) override;
    void handleClearCountersOnTunnelRequest( Uxo::FlexCounter::TunnelCounterKey const & tunnelCounterKey );

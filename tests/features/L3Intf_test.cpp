@@ -22,6 +22,8 @@ TEST( UxoL3Intf, knowsInterfacesAndNumbersBothWays ) {
    status->intfStatusDel( "Vlan12" );
    EXPECT_EQ( table->intfIdToL3Id( "Vlan12" ), 0u );
    EXPECT_EQ( table->l3IdToIntfId( 12 ), Nelto::IntfId() );
+   config->internalVlanDelAll();
+   EXPECT_EQ( table->intfIdToL3Id( "Ethernet1.5" ), 0u );
 }
 
 } // namespace

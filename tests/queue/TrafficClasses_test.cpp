@@ -96,12 +96,17 @@ TEST_F( TrafficClasses, followQosAndSurviveTheAgent ) {
    EXPECT_EQ( mapping->mappingVersionNumber(), version ) << "nothing has changed";
    status->tcToTxQueueIs( 1, 5 );
    EXPECT_EQ( mapping->mappingVersionNumber(), version + 1 );
+   hwStatus->tcToTxQueueIs( 1, 2 );
+   status->tcToCosDelAll();
+   status->tcToTxQueueDelAll();
+   EXPECT_EQ( mapping->tcToCos( 3 ), 3 ) << "nothing is configured any more";
+   EXPECT_EQ( mapping->tcToTxQueue( 1 ), 2 );
 
    sm = nullptr;
    mapping->mappingValidIs( false ); // killed in the last step of a rebuild
    start();
    EXPECT_TRUE( mapping->mappingValid() );
-   EXPECT_GT( mapping->mappingVersionNumber(), version + 1 );
+   EXPECT_GT( mapping->mappingVersionNumber(), version + 3 );
 }
 
 } // namespace

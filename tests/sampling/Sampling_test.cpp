@@ -246,6 +246,9 @@ TEST_F( Ecn, countsTheQueuesThatQosAsksFor ) {
    intf->counterEnabledIs( 5, false );
    EXPECT_FALSE( shown( key ) );
    intf->counterEnabledIs( 5, true );
+   intf->counterEnabledDelAll();
+   EXPECT_FALSE( shown( key ) );
+   intf->counterEnabledIs( 5, true );
    count( 0x305 );
    EXPECT_EQ( shown( key ), 10 );
 

@@ -93,6 +93,8 @@ TEST_F( Tunnels, countWithTheirPolicies ) {
    ids->policyIdIs( policy, 1 );
    count( 5, 0 );
    EXPECT_EQ( policyCounts( policy ), ( Counts{ 10, 960 } ) );
+   ids->policyIdDelAll();
+   EXPECT_FALSE( policyCounts( policy ) );
 }
 
 TEST_F( Tunnels, countWithThePolicyOfTheMoment ) {
