@@ -291,6 +291,6 @@ TEST_P( AnyChange, followsTheRules ) {
    }
 }
 
-INSTANTIATE_TEST_SUITE_P( Seeds, AnyChange, testing::Range( 1u, 4u ) );
+INSTANTIATE_TEST_SUITE_P( Seeds, AnyChange, seeds( 4 ) );
 
 } // namespace
