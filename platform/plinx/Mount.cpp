@@ -13,10 +13,10 @@ constexpr Vek::Seconds changesPeriod = 0.05;
 void EntityManager::doMount( Vek::String const & path, Vek::Type const & type, MountInfo const & info ) {
    // Unmounted tables that nobody holds any more.
    std::erase_if(
-      tables_, []( auto const & table ) { return !table.second.mounted && table.second.entity->heldOnce(); } );
+      tables_, []( auto const & table ) { return !table.second->mounted && table.second->entity->heldOnce(); } );
 
    auto const [ it, added ] = tables_.try_emplace( path );
-   Table & table = it->second;
+   Table & table = added ? *( it->second = std::make_shared<Table>() ) : *it->second;
    if( added ) {
       VekPlinx::Collection::beingMade = &table.collections;
       table.entity = type.make( path.substr( path.rfind( '/' ) + 1 ) );
@@ -50,28 +50,31 @@ void EntityManager::doUnmount( Vek::String const & path ) {
    auto const it = tables_.find( path );
    if( it == tables_.end() )
       return;
-   it->second.mounted = false;
-   if( it->second.entity->heldOnce() )
+   it->second->mounted = false;
+   if( it->second->entity->heldOnce() )
       tables_.erase( it );
 }
 
 void EntityManager::holdersEnded() {
-   std::erase_if( tables_, []( auto const & table ) { return table.second.entity->heldOnce(); } );
+   std::erase_if( tables_, []( auto const & table ) { return table.second->entity->heldOnce(); } );
 }
 
 Vek::Ptr<Vek::Entity> EntityManager::getEntity( Vek::String const & path ) const {
    auto const it = tables_.find( path );
-   return it != tables_.end() && it->second.mounted ? it->second.entity : nullptr;
+   return it != tables_.end() && it->second->mounted ? it->second->entity : nullptr;
 }
 
 void EntityManager::handleTimer() {
-   for( auto const & [ path, table ] : Vek::Walk( tables_ ) ) {
-      if( table.type != VekPlinx::notified || !table.mounted )
-         continue;
-      for( VekPlinx::Collection * const collection : table.collections )
-         collection->tellChanges();
+   std::vector<std::shared_ptr<Table const>> followed; // who hears of changes may mount and unmount tables
+   for( auto const & [ path, table ] : tables_ )
+      if( table->follows() )
+         followed.push_back( table );
+   if( !followed.empty() )
       changes_.timeMinIs( Vek::System::currentTime() + changesPeriod );
-   }
+   for( auto const & table : followed )
+      if( table->follows() )
+         for( VekPlinx::Collection * const collection : table->collections )
+            collection->tellChanges();
 }
 
 Vek::Ptr<EntityManager> getEntityManager( Vek::Ptr<Keldo::EntityManager const> const & entities ) {

@@ -13,6 +13,8 @@
 #include "vek/Dir.h"
 #include "vek/Loop.h"
 
+#include <memory>
+
 namespace VekPlinx {
 
 enum VekPlinxType : U32 {
@@ -74,11 +76,13 @@ class EntityManager : public Vek::Entity {
       std::vector<VekPlinx::Collection *> collections;
       VekPlinx::VekPlinxType type;
       bool mounted;
+
+      bool follows() const { return mounted && type == VekPlinx::notified; }
    };
 
    void handleTimer();
 
-   std::map<Vek::String, Table> tables_;
+   std::map<Vek::String, std::shared_ptr<Table>> tables_;
    Vek::Timer changes_{ Vek::activityManager().clock(), this, &EntityManager::handleTimer };
 };
 
