@@ -10,8 +10,6 @@ using namespace Hardware::Kora;
 
 namespace {
 constexpr U32 queues[] = { 3, 5 }; // each serves the traffic class of its number
-
-Vek::String sliceOf( Vek::String const & port ) { return "KoraFapNi-" + intfIdToLinecardName( port ); }
 } // namespace
 
 Vek::String CongestionMarks::change() {
@@ -44,6 +42,10 @@ void CongestionMarks::handleStart() {
 
 Vek::Ptr<Vek::Dir> CongestionMarks::slices() const {
    return switch_.entity<Vek::Dir>( Vek::String( Switch::cellPath ) + "/qos/hardware/status/slice" );
+}
+
+Vek::String CongestionMarks::sliceOf( Vek::String const & port ) const {
+   return "KoraFapNi-" + intfIdToLinecardName( *switch_.status(), port );
 }
 
 void CongestionMarks::tellAnew( Vek::String const & port ) { // queue by queue, or with all others of its card

@@ -23,6 +23,7 @@ class CongestionMarks : public PortTraffic {
    void configure( Vek::String const & port, bool there ) override;
    void tellAnew( Vek::String const & port ) override;
    Vek::Ptr<Vek::Dir> slices() const;
+   Vek::String sliceOf( Vek::String const & port ) const;
    std::optional<U32> address( Vek::String const & port, U32 column, FapId fap, U32 core ) const override;
 
    std::map<Vek::String, Vek::Seconds> cardTimes_; // when the port's card came

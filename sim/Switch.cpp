@@ -43,9 +43,13 @@ void showTraces( Vek::String const & wanted ) {
 
 } // namespace
 
-Vek::String Card::slotName() const { return "Linecard" + std::to_string( slot_ ); }
+Vek::String Card::slotName() const {
+   return switch_.status()->fixedSystem() ? "FixedSystem" : "Linecard" + std::to_string( slot_ );
+}
 
-Vek::String Card::fapName( U32 chip ) const { return Vek::format( "Fap%u/%u", slot_, chip ); }
+Vek::String Card::fapName( U32 chip ) const {
+   return switch_.status()->fixedSystem() ? Vek::format( "Fap%u", chip ) : Vek::format( "Fap%u/%u", slot_, chip );
+}
 
 // ---- The chassis ----
 
@@ -68,6 +72,8 @@ Switch::Switch( U32 slots, U32 fapsPerSlot )
    state_->lookedUp = [ this ](
                          auto const & path, bool writes, auto & entity ) { handleLookUp( path, writes, entity ); };
 
+   status_->fixedSystemIs( slots == fixed );
+   slots = std::max( slots, 1u );
    status_->maxFapsIs( slots * fapsPerSlot );
    status_->maxFapsInSystemIs( slots * fapsPerSlot );
    status_->maxFapsPerSlotIs( fapsPerSlot );
@@ -303,7 +309,7 @@ Vek::String Switch::fapName( FapId fap ) const {
 
 Vek::Seconds Switch::cardTime( IntfId const & port ) const {
    for( auto const & [ slot, card ] : cards_ )
-      if( card.slotName() == intfIdToLinecardName( port ) )
+      if( card.slotName() == intfIdToLinecardName( *status_, port ) )
          return card.time_;
    return Vek::never;
 }

@@ -82,6 +82,9 @@ class Switch : private SchanAccel::CopPort {
  public:
    static constexpr char const * cellPath = "cell/1";
 
+   // In place of slots: all chips are on one board, card 0, with ports such as "Ethernet1/1" and "Ethernet2".
+   static constexpr U32 fixed = 0;
+
    explicit Switch( U32 slots = 8, U32 fapsPerSlot = 2 ); // slots 0 to slots - 1
    ~Switch() override;
 

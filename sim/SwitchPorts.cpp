@@ -61,7 +61,9 @@ void Switch::addPort( Card & card, IntfId const & intf, U32 index, std::optional
    bool const skips = fapRevToFapType( card.revision_ ) == fapTypeJericho_ && number >= 25; // MTU counters are there
    SystemPhyPortId const id = card.slot_ * SystemPhyPortId::portsPerSlot + index;
    KoraTm::PortTmMap port;
-   port.intfId = intf != IntfId() ? intf : IntfId( Vek::format( "Ethernet%u/%u", card.slot_, index + 1 ) );
+   port.intfId = intf != IntfId() ? intf
+      : status_->fixedSystem()    ? IntfId( Vek::format( index % 2 ? "Ethernet%u" : "Ethernet%u/1", index + 1 ) )
+                                  : IntfId( Vek::format( "Ethernet%u/%u", card.slot_, index + 1 ) );
    port.fapId = card.fap( chip );
    port.coreId = core;
    port.fapPortId = static_cast<U16>( core * fapPortsPerCore + number );

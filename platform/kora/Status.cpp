@@ -76,8 +76,8 @@ Vek::String fapNameToLinecardName( Vek::String const & fapName ) {
    return "Linecard" + slot.substr( slot.find_last_not_of( "0123456789" ) + 1 );
 }
 
-Vek::String intfIdToLinecardName( Nelto::IntfId const & intfId ) {
-   return fapNameToLinecardName( intfId.stringValue() );
+Vek::String intfIdToLinecardName( Status const & status, Nelto::IntfId const & intfId ) {
+   return status.fixedSystem() ? "FixedSystem" : fapNameToLinecardName( intfId.stringValue() );
 }
 
 Vek::Ptr<SystemLimits> SystemLimits::instance() { return singleton<SystemLimits>( "Hardware::Kora::SystemLimits" ); }

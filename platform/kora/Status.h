@@ -109,9 +109,10 @@ Vek::Ptr<FapRevMajorList const> supportedFapRevMajors( Vek::Ptr<Status const> co
 U8 maxForFapRevMajors(
    Vek::Ptr<Status const> const & status, FapType fapType, std::function<U8( FapRevMajor )> const & answer );
 
-// "Linecard3" for "Fap3/0" and "Ethernet3/1"; "FixedSystem" where the name has no slot.
+// "Linecard3" for "Fap3/0" and "Ethernet3/1"; "FixedSystem" where the name has no slot. Ports of a fixed system may be named
+// as if they had one: "Ethernet49/1".
 Vek::String fapNameToLinecardName( Vek::String const & fapName );
-Vek::String intfIdToLinecardName( Nelto::IntfId const & intfId );
+Vek::String intfIdToLinecardName( Status const & status, Nelto::IntfId const & intfId );
 
 class SystemLimits : public Vek::Entity { // written once, at start
  public:

@@ -134,7 +134,8 @@ void KnownIntfs::cardsAreNew() {
    F64 const newest = newestCard_[ 0 ];
    for( auto const & [ intfId, l3Id ] : intf() )
       if( newest && Nelto::EthIntfId::isEthIntfId( intfId )
-         && isNewer( koraStatus_->slotInfo( Hardware::Kora::intfIdToLinecardName( intfId ) ), newest ) ) {
+         && isNewer(
+            koraStatus_->slotInfo( Hardware::Kora::intfIdToLinecardName( *koraStatus_, intfId ) ), newest ) ) {
          intfDel( intfId );
          intfIs( intfId, l3Id );
       }

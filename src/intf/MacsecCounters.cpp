@@ -17,7 +17,7 @@ constexpr char const * folder = "hardware/counter/macsec/";
 constexpr char const * localCopyPath = "hardware/counter/macsec/KoraCountersLocalCopy";
 
 Vek::Seconds cardGenIdTime( Hardware::Kora::Status const & status, IntfId const & intfId ) {
-   return status.slotInfo( Hardware::Kora::intfIdToLinecardName( intfId ) ).cardGenIdTime;
+   return status.slotInfo( Hardware::Kora::intfIdToLinecardName( status, intfId ) ).cardGenIdTime;
 }
 
 } // namespace

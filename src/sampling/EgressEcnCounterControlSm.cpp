@@ -248,7 +248,7 @@ void EgressEcnCounterControlSm::handlePortMapVersion() {
 void EgressEcnCounterControlSm::doCleanEcnCounters( Vek::String const & sliceId ) {
    VEK_TRACE( trace, 3, "doCleanEcnCounters sliceId: ", sliceId );
    ecnCounters_.forEachKey( [ & ]( Qos::EcnCounterKey const & key ) {
-      if( Hardware::Kora::intfIdToLinecardName( key.intfId ) == sliceId )
+      if( Hardware::Kora::intfIdToLinecardName( *koraStatus_, key.intfId ) == sliceId )
          ecnCounters_.deleteCounterEntry( key );
    } );
 }

@@ -136,30 +136,34 @@ TEST( MacsecPorts, beginWithTheFirstWordOfTheirEngine ) {
 
 // Whoever sees it, another card has another engine, which has counted more by then than the former one.
 TEST( MacsecPorts, ofAnotherCardBeginAnew ) {
-   PortOnSwitch port( Sim::JerichoB0 );
-   auto const engine = port.sw.table<UxoMacSec::Counters::Status>( "hardware/counter/macsec/Linecard3" );
-   port.sw.entity<Macsec::Status>( "macsec/status" )->intfIs( port.intf );
-   auto const total = [ & ]( U64 frames ) {
-      UxoMacSec::Counters::MacSecIntfCounters its{ Vek::System::currentTime() };
-      its.counter[ 22 ] = frames;
-      engine->counterIs( { port.intf, its } );
-      port.sw.run( 5 );
-   };
-   port.start();
-   for( bool const seen : { true, false } ) {
-      total( 1000 );
-      if( !seen ) {
-         port.agent = nullptr;
-         port.sw.stop();
+   for( auto const & [ slots, slotName ] : { std::pair( 8u, "Linecard3" ), { Sim::Switch::fixed, "FixedSystem" } } ) {
+      SCOPED_TRACE( slotName );
+      PortOnSwitch port( Sim::JerichoB0, 1, slots );
+      auto const engine =
+         port.sw.table<UxoMacSec::Counters::Status>( Vek::String( "hardware/counter/macsec/" ) + slotName );
+      port.sw.entity<Macsec::Status>( "macsec/status" )->intfIs( port.intf );
+      auto const total = [ & ]( U64 frames ) {
+         UxoMacSec::Counters::MacSecIntfCounters its{ Vek::System::currentTime() };
+         its.counter[ 22 ] = frames;
+         engine->counterIs( { port.intf, its } );
+         port.sw.run( 5 );
+      };
+      port.start();
+      for( bool const seen : { true, false } ) {
+         total( 1000 );
+         if( !seen ) {
+            port.agent = nullptr;
+            port.sw.stop();
+         }
+         port.sw.pull( port.slot );
+         port.sw.card( port.slot, Sim::JerichoB0 ).ports( 1 );
+         if( !seen )
+            port.start();
+         port.sw.run( 5 );
+         EXPECT_EQ( port.inUcast(), 0 );
+         total( 1500 );
+         EXPECT_EQ( port.inUcast(), 1500 );
       }
-      port.sw.pull( 3 );
-      port.sw.card( 3, Sim::JerichoB0 ).ports( 1 );
-      if( !seen )
-         port.start();
-      port.sw.run( 5 );
-      EXPECT_EQ( port.inUcast(), 0 );
-      total( 1500 );
-      EXPECT_EQ( port.inUcast(), 1500 );
    }
 }
 

@@ -18,10 +18,12 @@ using Sim::Chip;
 struct PortOnSwitch {
    enum : U32 { inUcastFrames = 0x6d, outUcastFrames = 0x90 };
 
-   explicit PortOnSwitch( Sim::FapRevision revision, U32 port = 1 )
-      : intf( "Ethernet3/" + std::to_string( port ) ),
-        number( port - 1 ) {
-      sw.card( 3, revision ).ports( port );
+   explicit PortOnSwitch( Sim::FapRevision revision, U32 port = 1, U32 slots = 8 )
+      : slot( slots == Sim::Switch::fixed ? 0 : 3 ),
+        intf( slots == Sim::Switch::fixed ? "Ethernet1/1" : "Ethernet3/" + std::to_string( port ) ),
+        number( port - 1 ),
+        sw( slots ) {
+      sw.card( slot, revision ).ports( port );
       Vek::LogHandle::sinkIs( [ this ]( Vek::String const & id, Vek::LogSeverity, Vek::String const & text ) {
          logs.push_back( id + ": " + text );
       } );
@@ -49,6 +51,7 @@ struct PortOnSwitch {
 
    U64 inUcast() const { return published().intfStatistics.counter[ IntfStatistics::inUcastPkts ]; }
 
+   U32 const slot;
    Nelto::IntfId const intf;
    U32 const number; // on its chip
    Sim::Switch sw;

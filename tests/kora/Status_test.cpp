@@ -60,10 +60,13 @@ TEST( Status, NamesLeadToTheirSlot ) {
       { "Fap0", "FixedSystem" },
       { "", "" },
    };
+   Status status;
    for( auto const & [ name, slot ] : cases ) {
       EXPECT_EQ( fapNameToLinecardName( name ), slot ) << name;
-      EXPECT_EQ( intfIdToLinecardName( name ), slot ) << name;
+      EXPECT_EQ( intfIdToLinecardName( status, name ), slot ) << name;
    }
+   status.fixedSystemIs( true );
+   EXPECT_EQ( intfIdToLinecardName( status, "Ethernet49/1" ), "FixedSystem" );
 }
 
 TEST( FapLists, BlocksOfAllRevisionsHaveAddresses ) {

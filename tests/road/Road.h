@@ -9,7 +9,7 @@
 #include <gtest/gtest.h>
 
 struct Road {
-   explicit Road( U32 seed ) : everything( sw, seed ), random( seed ) {}
+   explicit Road( U32 seed, U32 slots = 4 ) : sw( slots ), everything( sw, seed ), random( seed ) {}
 
    void start() { sw.start( KoraCounters::agentFactory ); }
 
@@ -37,7 +37,7 @@ struct Road {
 
    Sim::Traffic & someTraffic() { return *sw.traffic()[ below( static_cast<U32>( sw.traffic().size() ) ) ]; }
 
-   Sim::Switch sw{ 4 };
+   Sim::Switch sw;
    Sim::Everything everything;
    Readers readers;
    std::minstd_rand random;

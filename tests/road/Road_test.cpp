@@ -394,13 +394,13 @@ TEST( Absence, duringAPollCostsNoDrops ) {
 
 // What a seed makes of a switch with a few cards, on which everything is counted. An event tells what it did.
 struct RandomLife : testing::TestWithParam<U32>, Road {
-   RandomLife() : Road( GetParam() ) {
+   explicit RandomLife( U32 slots = 4 ) : Road( GetParam(), slots ), slots( std::max( slots, 1u ) ) {
       for( Sim::FapRevision const revision : revisions )
          sw.supports( revision );
    }
 
    Vek::String card() { // comes, or is pulled in the midst of a poll, sometimes with others
-      U32 const slot = below( 4 );
+      U32 const slot = below( slots );
       if( cards.insert( slot ).second ) {
          sw.card( slot, revisions[ below( 2 ) ], 1 + below( 2 ) ).ports( 2 );
          return Vek::format( "+card %u", slot );
@@ -675,6 +675,7 @@ struct RandomLife : testing::TestWithParam<U32>, Road {
 
    Sim::FapRevision const revisions[ 2 ] = { std::array{ Sim::AradB1, Sim::JerichoB0, Sim::QumranAxB0 }[ below( 3 ) ],
       std::array{ Sim::Jericho2B0, Sim::Jericho2cA1, Sim::Qumran2aB1 }[ below( 3 ) ] };
+   U32 const slots;
    std::set<U32> cards;
 };
 
@@ -708,6 +709,19 @@ TEST_P( RandomLife, waitsForFlushes ) {
 }
 
 INSTANTIATE_TEST_SUITE_P( Seeds, RandomLife, seeds( 25 ) );
+
+struct FixedSystem : RandomLife {
+   FixedSystem() : RandomLife( Sim::Switch::fixed ) {
+      Road::unread.insert( everything.subIntfPackets.kind() ); // elsewhere, the port that they come on is on no card
+   }
+};
+
+TEST_P( FixedSystem, livesLikeAnyOther ) {
+   play( { &RandomLife::card, &RandomLife::absent, &RandomLife::reset, &RandomLife::traffic, &RandomLife::port,
+      &RandomLife::restart } );
+}
+
+INSTANTIATE_TEST_SUITE_P( Seeds, FixedSystem, seeds( 11 ) );
 
 // Agents die right after any write, often of a publication, while features, what they count and its counts come and go.
 // Who dies while it hands over what it took from a chip takes that along. Otherwise nothing is lost, and never is a packet
