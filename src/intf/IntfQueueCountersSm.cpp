@@ -51,8 +51,8 @@ void IntfQueueCountersSm::handleIntf( IntfId const & intfId ) {
       intfQueueCountersAccessor_->deltaCountersDel( intfId );
       return;
    }
-   if( waiting_.wait( intfId ) )
-      return;
+   if( intfQueueCountersAccessor_->deltaCountersHas( intfId ) || waiting_.wait( intfId ) )
+      return; // known: it is only told anew
    intfQueueCountersAccessor_->deltaCountersIs( intfId, Vek::make<IntfQueueRateCounter>() );
    setCurrentIntfQueueCounter( intfId );
    writerConfig->intfIs( intfId, true );

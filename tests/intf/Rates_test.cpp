@@ -121,6 +121,16 @@ TEST_F( SteadyStream, showsItsRateAfterAnyBreak ) {
    }
 }
 
+// Whoever tells of the port begins anew, and gives it a status of its own once more.
+TEST_F( SteadyStream, goesOnWithAnotherStatus ) {
+   flow( 60 );
+   auto const statuses = port.sw.entity<Interface::AllEthPhyIntfStatusDir>( "interface/status/eth/phy/all" );
+   statuses->intfStatusIs( port.intf, Vek::make<Interface::EthPhyIntfStatus>() );
+   EXPECT_NEAR( ofQueue(), 1000, 100 );
+   flow( 6 );
+   EXPECT_NEAR( ofQueue(), 1000, 100 );
+}
+
 // Else a port that is down would show traffic as long as it has a broken register.
 TEST_F( SteadyStream, isForgottenWhereItsRegisterCannotBeReadAnyMore ) {
    flow( 60 );
