@@ -30,14 +30,9 @@ bool isSubIntf( Vek::Ptr<Status const> const & status, SystemPhyPortId port ) {
    return Nelto::SubIntfId::isSubIntfId( status->intfId( port ) );
 }
 
-FapRevMajor fapRevMajorFromFapIdForCounters( Vek::Ptr<Status const> const & status, FapId fapId ) {
-   FapRevMajor const its = status->fapRevision( fapId ).majorRev;
-   auto const supported = status->supportedFapRevMajor();
-   return its != majorUnknown_ || supported.empty() ? its : supported.begin()->first;
-}
-
 FapType fapTypeFromFapIdForCounters( Vek::Ptr<Status const> const & status, FapId fapId ) {
-   return fapRevToFapType( FapRevision{ fapRevMajorFromFapIdForCounters( status, fapId ) } );
+   FapRevision const its = status->fapRevision( fapId );
+   return its.isFapRevUnknown() ? fapTypeUnknown_ : fapRevToFapType( its );
 }
 
 Vek::Ptr<FapRevMajorList const> supportedFapRevMajors( Vek::Ptr<Status const> const & status, FapType fapType ) {

@@ -1,5 +1,5 @@
 // CounterEngineAccessor's counters that stand beside the queues in the memory of their source, a few entries for a whole
-// FAP or one for each of its ports.
+// FAP or one for each of its ports. While nobody tells what a chip is, nobody knows where they stand, and none are counted.
 
 #include "base/AgentTrace.h"
 #include "flexcounters/FlexCounters.h"
@@ -82,7 +82,7 @@ struct MtuEntries {
 };
 
 MtuEntries mtuEntries( char const * who, CounterEngineAccessor const & its, FapId fap ) {
-   FapRevMajor const major = fapRevMajorFromFapIdForCounters( its.koraStatus(), fap );
+   FapRevMajor const major = its.koraStatus()->fapRevision( fap ).majorRev;
    FapType const type = fapTypeFromFapIdForCounters( its.koraStatus(), fap );
    U32 const base = CrpsCounters::egressEntryRangeBase( CrpsCounters::mtu_, major );
    switch( type ) {
@@ -104,7 +104,7 @@ MtuEntries mtuEntries( char const * who, CounterEngineAccessor const & its, FapI
 
 MaybeU63 CounterEngineAccessor::egressAclDropCounter( FapId fapId ) const {
    VEK_TRACE( agentTrace, 1, "egressAclDropCounter called with fapId ", fapId );
-   FapRevMajor const major = fapRevMajorFromFapIdForCounters( koraStatus_, fapId );
+   FapRevMajor const major = koraStatus_->fapRevision( fapId ).majorRev;
    U32 const first = CrpsCounters::egressEntryRangeBase( CrpsCounters::aclDrop_, major );
    MaybeU63 count = special.read( "egressAclDropCounter", *this, fapId, first );
    if( major <= majorAradPlus_ )
@@ -119,7 +119,7 @@ MaybeU63 CounterEngineAccessor::egressMcastRoutedTtl1DropCounter( FapId fapId ) 
    if( !special.counted( who, *this, fapId ) )
       return absent;
    return hasTtl1AndMlag( who, *this, fapId )
-      ? special.read( who, *this, fapId, ttl1Entry( fapRevMajorFromFapIdForCounters( koraStatus_, fapId ) ) )
+      ? special.read( who, *this, fapId, ttl1Entry( koraStatus_->fapRevision( fapId ).majorRev ) )
       : MaybeU63();
 }
 
@@ -127,8 +127,7 @@ void CounterEngineAccessor::egressMcastRoutedTtl1DropCounterIs(
    FapId fapId, LocalCoreId coreId, MaybeU63 const & value ) {
    char const * const who = "egressMcastRoutedTtl1DropCounterIs";
    if( hasTtl1AndMlag( who, *this, fapId ) )
-      special.write(
-         who, *this, fapId, coreId, ttl1Entry( fapRevMajorFromFapIdForCounters( koraStatus_, fapId ) ), value );
+      special.write( who, *this, fapId, coreId, ttl1Entry( koraStatus_->fapRevision( fapId ).majorRev ), value );
 }
 
 EgressAclCounter CounterEngineAccessor::egressAclCounter( EgressCounterKey const & key ) const {
@@ -137,7 +136,7 @@ EgressAclCounter CounterEngineAccessor::egressAclCounter( EgressCounterKey const
    auto const port = getEgressIndex( koraStatus_, tmMapping_, key.intfId, 0, egressPortOnly_ );
    if( !port || !hasTtl1AndMlag( who, *this, port->fapId ) )
       return { absent };
-   FapRevMajor const major = fapRevMajorFromFapIdForCounters( koraStatus_, port->fapId );
+   FapRevMajor const major = koraStatus_->fapRevision( port->fapId ).majorRev;
    U32 const entry = mlagEntry( port->fapPortId, major );
    VEK_TRACE( agentTrace, 3, who, " fapId: ", port->fapId, " fapType: ", koraStatus_->fapType( port->fapId ),
       " acePtrIndex: ", CrpsCounters::egressMlagEntryIndex( port->fapPortId, major ),
@@ -150,8 +149,7 @@ void CounterEngineAccessor::egressAclCounterIs( EgressCounterKey const & key, Eg
    auto const port = getEgressIndex( koraStatus_, tmMapping_, key.intfId, 0, egressPortOnly_ );
    if( port && hasTtl1AndMlag( who, *this, port->fapId ) )
       mlagAcl.write( who, *this, port->fapId, port->coreId,
-         mlagEntry( port->fapPortId, fapRevMajorFromFapIdForCounters( koraStatus_, port->fapId ) ),
-         value.mlagCounter );
+         mlagEntry( port->fapPortId, koraStatus_->fapRevision( port->fapId ).majorRev ), value.mlagCounter );
 }
 
 EgressMtuCounter CounterEngineAccessor::egressMtuCounter( FapId fapId ) const {

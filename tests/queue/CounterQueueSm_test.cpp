@@ -159,8 +159,9 @@ TEST_F( Reactor, clearsWhatMlagPeersAreDenied ) {
    EXPECT_EQ( accessor->egressMcastRoutedTtl1DropCounter( newer ), 7u ) << "they stand side by side";
 
    accessor->egressAclCounterIs( other, { 6 } );
-   auto const revision = sw.status()->fapRevisionDel( newer ); // it isn't told yet
+   auto const revision = sw.status()->fapRevisionDel( newer ); // nobody tells where they stand
    mlagRequest->versionInc( 1 );
+   EXPECT_EQ( accessor->egressMcastRoutedTtl1DropCounter( newer ), Ozy::MaybeU63( ~0ull ) );
    sw.status()->fapRevisionIs( newer, revision );
    EXPECT_EQ( accessor->egressAclCounter( other ).mlagCounter, 0u );
 
