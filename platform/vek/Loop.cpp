@@ -104,12 +104,16 @@ void ActivityManager::readable( int fd ) { readable_.erase( fd ); }
 void ActivityManager::stop() { stopped_ = true; }
 
 void ActivityManager::run() {
-   for( stopped_ = false; !stopped_; )
-      if( !runOnce() )
-         poll( timers_.empty() ? never : timers_.begin()->time - System::currentTime() );
+   for( stopped_ = false; !stopped_; poll( stopped_ ? 0 : untilNext() ) )
+      runDue();
 }
 
 bool ActivityManager::runOnce() {
+   bool const active = runDue();
+   return poll( 0 ) || active;
+}
+
+bool ActivityManager::runDue() {
    bool active = !posted_.empty();
    for( auto const & activity : std::exchange( posted_, {} ) ) {
       activity();
@@ -128,18 +132,25 @@ bool ActivityManager::runOnce() {
       Entity::react( entry.timer->handler_ );
       ended();
    }
-   return poll( 0 ) || active;
+   return active;
 }
 
 void ActivityManager::runUntil( Seconds time ) {
    for( ;; ) {
-      while( runOnce() )
-         ;
+      runDue();
+      if( poll( 0 ) || untilNext() <= 0 )
+         continue;
       if( timers_.empty() || timers_.begin()->time > time )
          break;
       System::timeIs( timers_.begin()->time );
    }
    System::timeIs( time );
+}
+
+Seconds ActivityManager::untilNext() const {
+   if( !posted_.empty() )
+      return 0;
+   return timers_.empty() ? never : timers_.begin()->time - System::currentTime();
 }
 
 bool ActivityManager::poll( Seconds timeout ) {

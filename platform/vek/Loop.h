@@ -4,7 +4,6 @@
 
 #include "vek/Entity.h"
 
-#include <deque>
 #include <limits>
 #include <set>
 
@@ -87,6 +86,8 @@ class ActivityManager {
       auto operator<=>( Due const & ) const = default;
    };
 
+   bool runDue();
+   Seconds untilNext() const;
    bool poll( Seconds timeout );
 
    void ended() const {
@@ -96,7 +97,7 @@ class ActivityManager {
 
    Ptr<Clock const> const clock_ = make<Clock const>( "clock" );
    std::set<Due> timers_;
-   std::deque<std::function<void()>> posted_;
+   std::vector<std::function<void()>> posted_;
    std::map<int, std::function<void()>> readable_;
    bool stopped_ = false;
 };
