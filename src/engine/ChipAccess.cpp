@@ -36,9 +36,9 @@ void guarded( U32 address, Access const & access ) {
    struct sigaction guard = {};
    struct sigaction former;
    guard.sa_sigaction = handleFault;
-   guard.sa_flags = SA_SIGINFO;
+   guard.sa_flags = SA_SIGINFO | SA_NODEFER; // so that the jump has no signal mask to restore
    bool const isGuarded = sigbusActionIs( guard, &former );
-   bool const alive = sigsetjmp( afterFault, 1 ) == 0;
+   bool const alive = sigsetjmp( afterFault, 0 ) == 0;
    if( alive )
       access();
    if( isGuarded )
