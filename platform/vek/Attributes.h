@@ -58,11 +58,10 @@ class Keyed {
             return;
          }
       auto const [ it, added ] = map_.try_emplace( key, value );
-      K const its = key; // the caller's may go with what the reactions change
       if( added )
-         tell( its );
+         tell( key );
       else
-         replace( it->second, value, [ & ] { tell( its ); } );
+         replace( it->second, value, [ & ] { tell( key ); } );
    }
 
    template<class Tell>
@@ -91,7 +90,7 @@ class Keyed {
 
 // A value's own key, for collections that file a value under one of its fields.
 #define VEK_KEY_OF_( value, field )                                                                                  \
-   []( auto const & v ) {                                                                                            \
+   []( auto const & v ) -> decltype( auto ) {                                                                        \
       if constexpr( requires { v->field(); } ) {                                                                     \
          if( !v )                                                                                                    \
             throw Vek::NullArgument( #field );                                                                       \
@@ -99,7 +98,7 @@ class Keyed {
       } else if constexpr( requires { v.field(); } )                                                                 \
          return v.field();                                                                                           \
       else                                                                                                           \
-         return v.field;                                                                                             \
+         return ( v.field );                                                                                         \
    }( value )
 
 template<class T, class... Args>
@@ -262,7 +261,7 @@ Ptr<T> makeFrom( Entity const & maker, Args const &... args ) {
    template<int = 0>                                                                                                 \
    void x##Is( T const & value ) {                                                                                   \
       if( x##_.insert( value ).second )                                                                              \
-         this->tell( x##Attr, T( value ) );                                                                          \
+         this->tell( x##Attr, value );                                                                               \
    }                                                                                                                 \
    template<int = 0>                                                                                                 \
    bool x##Del( T const & value ) {                                                                                  \

@@ -127,8 +127,10 @@ class Entity {
    void tell( Attr<Key> attribute, std::type_identity_t<Key> const & key ) const {
       if( published_ )
          written();
-      if( !hooks_.empty() )
-         tellHooks( attribute.id, &key );
+      if( hooks_.empty() )
+         return;
+      Key const its = key; // the caller's may go with what the reactions change
+      tellHooks( attribute.id, &its );
    }
 
  private:
