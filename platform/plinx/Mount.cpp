@@ -66,6 +66,7 @@ Vek::Ptr<Vek::Entity> EntityManager::getEntity( Vek::String const & path ) const
 
 void EntityManager::handleTimer() {
    std::vector<std::shared_ptr<Table const>> followed; // who hears of changes may mount and unmount tables
+   followed.reserve( tables_.size() );
    for( auto const & [ path, table ] : tables_ )
       if( table->follows() )
          followed.push_back( table );
