@@ -100,6 +100,8 @@ bool CounterFifo::isFor( U32 fifo, U8 & accessType, U8 & block ) const {
 }
 
 bool CounterFifo::reads( U32 fifo ) {
+   if( !word( Map::configOffset ) ) // most are never used
+      return false;
    auto const config = image<CmicFifoRdDmaCfg>( word( Map::configOffset ) );
    U8 accessType = 0;
    U8 block = 0;
