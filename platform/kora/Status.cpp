@@ -30,9 +30,14 @@ bool isSubIntf( Vek::Ptr<Status const> const & status, SystemPhyPortId port ) {
    return Nelto::SubIntfId::isSubIntfId( status->intfId( port ) );
 }
 
+FapRevMajor fapRevMajorFromFapIdForCounters( Vek::Ptr<Status const> const & status, FapId fapId ) {
+   FapRevMajor const its = status->fapRevision( fapId ).majorRev;
+   auto const supported = status->supportedFapRevMajor();
+   return its != majorUnknown_ || supported.empty() ? its : supported.begin()->first;
+}
+
 FapType fapTypeFromFapIdForCounters( Vek::Ptr<Status const> const & status, FapId fapId ) {
-   FapRevision const its = status->fapRevision( fapId );
-   return its.isFapRevUnknown() ? fapTypeUnknown_ : fapRevToFapType( its );
+   return fapRevToFapType( FapRevision{ fapRevMajorFromFapIdForCounters( status, fapId ) } );
 }
 
 Vek::Ptr<FapRevMajorList const> supportedFapRevMajors( Vek::Ptr<Status const> const & status, FapType fapType ) {

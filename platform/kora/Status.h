@@ -100,7 +100,8 @@ FapId firstFapId( Vek::Ptr<Status const> const & status, Fru::SlotId const & slo
 std::vector<FapId> fapsOfSlot( Status const & status, SlotInfo const & slot ); // no more than a slot has room for
 bool isSubIntf( Vek::Ptr<Status const> const & status, SystemPhyPortId port );
 
-// What the layout of its counters follows from. It is unknown with the chip's revision, whatever else is told of it.
+// What counter memory and layouts go by. Every id has an answer, also those of empty slots and of the sum.
+FapRevMajor fapRevMajorFromFapIdForCounters( Vek::Ptr<Status const> const & status, FapId fapId );
 FapType fapTypeFromFapIdForCounters( Vek::Ptr<Status const> const & status, FapId fapId );
 
 // The majors of a family, or all for the unknown one. A null status has none.

@@ -88,7 +88,7 @@ void CounterQueueSm::clearIntf( IntfId const & intfId ) {
    VEK_TRACE( agentTrace, 7, "getQueueIndices", " intfId ", intfId );
    auto const & status = koraStatus_;
    FapRevMajor const major =
-      status->fapRevision( status->portMap( status->systemPhyPortId( intfId ) ).fapId ).majorRev;
+      fapRevMajorFromFapIdForCounters( status, status->portMap( status->systemPhyPortId( intfId ) ).fapId );
    bool const subIntf = Nelto::SubIntfId::isSubIntfId( intfId ), byTm = useEgqTm( major );
    auto const in = getIngressIndex( status, tmMapping_, intfId, 0 );
    auto const out =

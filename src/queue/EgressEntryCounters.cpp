@@ -1,5 +1,5 @@
 // CounterEngineAccessor's counters that stand beside the queues in the memory of their source, a few entries for a whole
-// FAP or one for each of its ports. While nobody tells what a chip is, nobody knows where they stand, and none are counted.
+// FAP or one for each of its ports.
 
 #include "base/AgentTrace.h"
 #include "flexcounters/FlexCounters.h"
@@ -21,6 +21,13 @@ namespace {
 
 constexpr MaybeU63 absent = ~0ull;
 
+// While nobody tells what a chip is, nobody knows where its entries stand: none are counted.
+FapType typeOf( CounterEngineAccessor const & its, FapId fap ) {
+   auto const & status = its.koraStatus();
+   return status->fapRevision( fap ).isFapRevUnknown() ? Hardware::Kora::fapTypeUnknown_
+                                                       : fapTypeFromFapIdForCounters( status, fap );
+}
+
 // Entries that are there while a feature is counted at a source.
 struct Entries {
    CrpsSource source = egressQueueSource;
@@ -28,7 +35,7 @@ struct Entries {
    bool sinceClear = false;
 
    bool counted( char const * who, CounterEngineAccessor const & its, FapId fap ) const {
-      FapType const type = fapTypeFromFapIdForCounters( its.koraStatus(), fap );
+      FapType const type = typeOf( its, fap );
       bool const is = its.counterEngineConfigured( source, type, feature );
       if( !is )
          VEK_TRACE( agentTrace, 8, who, " Source ", source, " is not configured on ", type );
@@ -60,7 +67,7 @@ U32 ttl1Entry( FapRevMajor major ) {
 
 // Newer chips have neither of the two.
 bool hasTtl1AndMlag( char const * who, CounterEngineAccessor const & its, FapId fap ) {
-   FapType const type = fapTypeFromFapIdForCounters( its.koraStatus(), fap );
+   FapType const type = typeOf( its, fap );
    bool const has = type == Hardware::Kora::fapTypeArad_ || type == Hardware::Kora::fapTypeJericho_;
    if( !has )
       VEK_TRACE( agentTrace, 8, who, " Not supported on fapType: ", type );
@@ -82,8 +89,8 @@ struct MtuEntries {
 };
 
 MtuEntries mtuEntries( char const * who, CounterEngineAccessor const & its, FapId fap ) {
-   FapRevMajor const major = its.koraStatus()->fapRevision( fap ).majorRev;
-   FapType const type = fapTypeFromFapIdForCounters( its.koraStatus(), fap );
+   FapRevMajor const major = fapRevMajorFromFapIdForCounters( its.koraStatus(), fap );
+   FapType const type = typeOf( its, fap );
    U32 const base = CrpsCounters::egressEntryRangeBase( CrpsCounters::mtu_, major );
    switch( type ) {
    case Hardware::Kora::fapTypeArad_:
@@ -104,7 +111,7 @@ MtuEntries mtuEntries( char const * who, CounterEngineAccessor const & its, FapI
 
 MaybeU63 CounterEngineAccessor::egressAclDropCounter( FapId fapId ) const {
    VEK_TRACE( agentTrace, 1, "egressAclDropCounter called with fapId ", fapId );
-   FapRevMajor const major = koraStatus_->fapRevision( fapId ).majorRev;
+   FapRevMajor const major = fapRevMajorFromFapIdForCounters( koraStatus_, fapId );
    U32 const first = CrpsCounters::egressEntryRangeBase( CrpsCounters::aclDrop_, major );
    MaybeU63 count = special.read( "egressAclDropCounter", *this, fapId, first );
    if( major <= majorAradPlus_ )
@@ -119,7 +126,7 @@ MaybeU63 CounterEngineAccessor::egressMcastRoutedTtl1DropCounter( FapId fapId ) 
    if( !special.counted( who, *this, fapId ) )
       return absent;
    return hasTtl1AndMlag( who, *this, fapId )
-      ? special.read( who, *this, fapId, ttl1Entry( koraStatus_->fapRevision( fapId ).majorRev ) )
+      ? special.read( who, *this, fapId, ttl1Entry( fapRevMajorFromFapIdForCounters( koraStatus_, fapId ) ) )
       : MaybeU63();
 }
 
@@ -127,7 +134,8 @@ void CounterEngineAccessor::egressMcastRoutedTtl1DropCounterIs(
    FapId fapId, LocalCoreId coreId, MaybeU63 const & value ) {
    char const * const who = "egressMcastRoutedTtl1DropCounterIs";
    if( hasTtl1AndMlag( who, *this, fapId ) )
-      special.write( who, *this, fapId, coreId, ttl1Entry( koraStatus_->fapRevision( fapId ).majorRev ), value );
+      special.write(
+         who, *this, fapId, coreId, ttl1Entry( fapRevMajorFromFapIdForCounters( koraStatus_, fapId ) ), value );
 }
 
 EgressAclCounter CounterEngineAccessor::egressAclCounter( EgressCounterKey const & key ) const {
@@ -136,7 +144,7 @@ EgressAclCounter CounterEngineAccessor::egressAclCounter( EgressCounterKey const
    auto const port = getEgressIndex( koraStatus_, tmMapping_, key.intfId, 0, egressPortOnly_ );
    if( !port || !hasTtl1AndMlag( who, *this, port->fapId ) )
       return { absent };
-   FapRevMajor const major = koraStatus_->fapRevision( port->fapId ).majorRev;
+   FapRevMajor const major = fapRevMajorFromFapIdForCounters( koraStatus_, port->fapId );
    U32 const entry = mlagEntry( port->fapPortId, major );
    VEK_TRACE( agentTrace, 3, who, " fapId: ", port->fapId, " fapType: ", koraStatus_->fapType( port->fapId ),
       " acePtrIndex: ", CrpsCounters::egressMlagEntryIndex( port->fapPortId, major ),
@@ -149,7 +157,8 @@ void CounterEngineAccessor::egressAclCounterIs( EgressCounterKey const & key, Eg
    auto const port = getEgressIndex( koraStatus_, tmMapping_, key.intfId, 0, egressPortOnly_ );
    if( port && hasTtl1AndMlag( who, *this, port->fapId ) )
       mlagAcl.write( who, *this, port->fapId, port->coreId,
-         mlagEntry( port->fapPortId, koraStatus_->fapRevision( port->fapId ).majorRev ), value.mlagCounter );
+         mlagEntry( port->fapPortId, fapRevMajorFromFapIdForCounters( koraStatus_, port->fapId ) ),
+         value.mlagCounter );
 }
 
 EgressMtuCounter CounterEngineAccessor::egressMtuCounter( FapId fapId ) const {

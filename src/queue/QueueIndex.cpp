@@ -61,7 +61,7 @@ std::optional<EgressIndex> getEgressIndex( Vek::Ptr<Hardware::Kora::Status const
    VEK_TRACE( agentTrace, 3, "getEgressIndex", " fapPortId ", found.fapPortId, " egress index Type ", +type );
    if( type == egressPortOnly_ )
       return found;
-   auto const major = status->fapRevision( found.fapId ).majorRev;
+   auto const major = fapRevMajorFromFapIdForCounters( status, found.fapId );
    try {
       if( type == egressTmIndex_ ) {
          auto const pair =

@@ -27,13 +27,15 @@ TEST( Ids, LocalPortsFillTheLastSlot ) {
    EXPECT_THROW( first + 513, Vek::RangeException );
 }
 
-// Its type may be told before its revision, and its name before both.
-TEST( Status, NobodyKnowsTheCountersOfAChipWithoutARevision ) {
-   auto const status = statusWithMajors( { majorJericho2_ } );
-   status->fapTypeIs( 3, fapTypeJericho2_ );
-   EXPECT_EQ( fapTypeFromFapIdForCounters( status, 3 ), fapTypeUnknown_ );
+// Everything that sizes or decodes counter memory asks for the sum of all FAPs and for empty slots, too.
+TEST( Status, EveryFapHasAMajorForItsCounters ) {
+   auto const status = statusWithMajors( { majorJericho2_, majorJericho2c_ } );
+   status->maxFapsInSystemIs( 8 );
    status->fapRevisionIs( 3, FapRevision::fapRevJericho2cA0() );
-   EXPECT_EQ( fapTypeFromFapIdForCounters( status, 3 ), fapTypeJericho2_ );
+   EXPECT_EQ( fapRevMajorFromFapIdForCounters( status, 3 ), majorJericho2c_ );
+   EXPECT_EQ( fapRevMajorFromFapIdForCounters( status, 4 ), majorJericho2_ );
+   EXPECT_EQ( fapRevMajorFromFapIdForCounters( status, status->maxFapsInSystem() ), majorJericho2_ );
+   EXPECT_EQ( fapTypeFromFapIdForCounters( status, 4 ), fapTypeJericho2_ );
 }
 
 TEST( Status, MajorsOfAFamily ) {
