@@ -102,6 +102,9 @@ void Drops::handleKilled() {
 
 void Drops::handleSeen( Shown const & seen ) {
    for( auto & [ key, its ] : registers_ ) {
+      auto const sum = sums_.find( key );
+      if( sum == sums_.end() )
+         continue; // no poll has met it
       auto const learn = [ &seen, inHand = std::exchange( its.inHand, 0 ) ](
                             Vek::String const & row, U64 & counted ) {
          auto const now = seen.find( row );
@@ -109,7 +112,7 @@ void Drops::handleSeen( Shown const & seen ) {
             counted = now->second[ 0 ];
       };
       learn( rowOf( key, its ), its.counted );
-      learn( rowOf( key ), sums_[ key ] );
+      learn( rowOf( key ), sum->second );
    }
 }
 

@@ -723,7 +723,8 @@ TEST_P( FixedSystem, livesLikeAnyOther ) {
 
 INSTANTIATE_TEST_SUITE_P( Seeds, FixedSystem, seeds( 11 ) );
 
-// Agents die right after any write, often of a publication, while features, what they count and its counts come and go.
+// Agents die right after any write, often of a publication, while features, what they count and its counts come and go, and
+// while their card has accidents.
 // Who dies while it hands over what it took from a chip takes that along. Otherwise nothing is lost, and never is a packet
 // made up.
 struct Killed : testing::TestWithParam<U32>, Road {
@@ -736,6 +737,24 @@ struct Killed : testing::TestWithParam<U32>, Road {
          its->send( below( 4 ) );
    }
 
+   Vek::String accident() { // of the card
+      switch( below( 3 ) ) {
+      case 0:
+         sw.pull( 3 );
+         sw.run( below( 3 ) );
+         sw.card( 3, revision, 1 + below( 2 ) ).ports( 2 );
+         return "reseat";
+      case 1:
+         sw.reset( sw.card( 3 ).fap() );
+         return "reset";
+      default:
+         sw.coprocessorIs( 3, false );
+         sw.run( below( 8 ) );
+         sw.coprocessorIs( 3, true );
+         return "coprocessor";
+      }
+   }
+
    Vek::String live() { // until it dies
       U32 const writes = someWrites();
       bool const isAimed = below( 2 );
@@ -745,7 +764,7 @@ struct Killed : testing::TestWithParam<U32>, Road {
       Vek::String life = Vek::format( "%u writes%s:", writes, isAimed ? " into a publication" : "" );
       for( U32 second = 0; second != 15 && sw.agent(); ++second ) {
          if( !below( 5 ) )
-            life += " " + someTraffic().change();
+            life += " " + ( below( 3 ) ? someTraffic().change() : accident() );
          diedOverChange = !sw.agent();
          send();
          sw.run( 1 );
@@ -753,11 +772,12 @@ struct Killed : testing::TestWithParam<U32>, Road {
       return life;
    }
 
+   Sim::FapRevision const revision = std::array{ Sim::JerichoB0, Sim::Jericho2B0, Sim::Qumran2aB1 }[ below( 3 ) ];
    bool diedOverChange = false;
 };
 
 TEST_P( Killed, afterAnyWriteLoseWhatTheyHaveInHand ) {
-   sw.card( 3, std::array{ Sim::JerichoB0, Sim::Jericho2B0, Sim::Qumran2aB1 }[ below( 3 ) ] ).ports( 2 );
+   sw.card( 3, revision ).ports( 2 );
    for( Sim::Traffic * const its : sw.traffic() ) {
       its->addSome();
       its->countingIs( below( 2 ) ); // some want the same engines
