@@ -39,11 +39,17 @@ std::vector<Vek::String> Queues::columns() const {
    return names;
 }
 
-std::vector<IntfId> Queues::ports() const {
+std::vector<IntfId> Queues::intfs() const {
    std::vector<IntfId> all;
    for( auto const & [ intf, id ] : status_->systemPhyPortId() )
-      if( isPort( intf ) && !Nelto::SubIntfId::isSubIntfId( intf ) )
+      if( isPort( intf ) )
          all.push_back( intf );
+   return all;
+}
+
+std::vector<IntfId> Queues::ports() const {
+   std::vector<IntfId> all = intfs();
+   std::erase_if( all, []( IntfId const & intf ) { return Nelto::SubIntfId::isSubIntfId( intf ); } );
    return all;
 }
 
@@ -74,11 +80,11 @@ Queues::Place Queues::place( KoraTm::PortTmMap const & port, Queue const & queue
 }
 
 void Queues::send( U32 bursts, U32 packets ) {
-   std::vector<IntfId> const all = ports();
+   std::vector<IntfId> const all = intfs();
    auto const chips = switch_.chips();
    while( bursts-- && !all.empty() ) {
       IntfId const & intf = all[ below( static_cast<U32>( all.size() ) ) ];
-      bool const out = below( 2 );
+      bool const out = below( 2 ) && !Nelto::SubIntfId::isSubIntfId( intf );
       Place const its = place(
          switch_.port( intf ), { intf, out, below( out ? numQueues : trafficClasses ) }, below( dropPrecedences ) );
       FapId const fap = out ? its.fap : std::next( chips.begin(), below( static_cast<U32>( chips.size() ) ) )->first;
@@ -232,11 +238,12 @@ void Queues::followMaps() {
    settle();
    auto const places = std::exchange( places_, {} );
    queues_.clear();
-   for( IntfId const & intf : ports() ) {
+   for( IntfId const & intf : intfs() ) {
       KoraTm::PortTmMap const port = switch_.port( intf );
       F64 const cardTime = switch_.cardTime( intf );
+      U32 const numOut = Nelto::SubIntfId::isSubIntfId( intf ) ? 0 : numQueues;
       for( bool const out : { false, true } )
-         for( U32 number = 0; number != ( out ? numQueues : trafficClasses ); ++number ) {
+         for( U32 number = 0; number != ( out ? numOut : trafficClasses ); ++number ) {
             Queue const queue{ intf, out, number };
             places_[ queue ] = { cardTime, place( port, queue, 0 ) };
             for( U32 dropPrecedence = 0; dropPrecedence != dropPrecedences; ++dropPrecedence )

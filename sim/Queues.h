@@ -39,6 +39,7 @@ class Queues : public Traffic { // "Ethernet3/1 queue 5", by traffic class
    std::array<Block, 16> ofPort( Nelto::IntfId const & port ) const;
 
    std::vector<Nelto::IntfId> ports() const;
+   std::vector<Nelto::IntfId> intfs() const; // sub-interfaces, too, which have queues on the way in
 
  private:
    struct Queue {

@@ -106,6 +106,7 @@ class Switch : private SchanAccel::CopPort {
    // Ports. Where one is: its FAP, core and queues, under whose numbers the chips count.
    KoraTm::PortTmMap port( Nelto::IntfId const & intf ) const;
    void subIntf( Nelto::IntfId const & intf );        // "Ethernet3/1.10", on a port that is there
+   void removeSubIntf( Nelto::IntfId const & intf );  // one that is there
    void move( Nelto::IntfId const & intf );           // to another port of its card
    void split( Nelto::IntfId const & intf );          // into "Ethernet3/1/1", in its place, and "Ethernet3/1/2"
    void merge( Nelto::IntfId const & intf );          // the same backwards

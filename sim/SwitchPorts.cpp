@@ -105,6 +105,10 @@ void Switch::subIntf( IntfId const & intf ) {
    change( [ & ] { addPort( id, port ); } );
 }
 
+void Switch::removeSubIntf( IntfId const & intf ) {
+   change( [ & ] { removePort( intf ); } );
+}
+
 void Switch::move( IntfId const & intf ) {
    Card & card = cards_.at( status_->systemPhyPortId( intf ).slotId() );
    change( [ & ] {

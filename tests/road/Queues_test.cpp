@@ -165,7 +165,7 @@ struct QueueRoad : testing::TestWithParam<U32> {
       handleSeen( intfReader.read( queues.ports() ) );
       EXPECT_EQ( intfReader.read( queues.ports() ), expectedIntfs() ) << event;
       EXPECT_EQ( readers.read( "queue" ), queues.shown() ) << event;
-      std::vector<IntfId> intfs = queues.ports();
+      std::vector<IntfId> intfs = queues.intfs();
       for( auto const & [ portChannel, config ] :
          sw.entity<Interface::EthLagIntfConfigDir>( "interface/config/eth/lag" )->intfConfig() )
          intfs.push_back( portChannel );
@@ -198,7 +198,7 @@ TEST_P( QueueRoad, eachPacketIsShownOnce ) {
       if( below( 2 ) )
          sw.stop();
       U32 const slot = 1 + below( 2 );
-      switch( below( 9 ) ) {
+      switch( below( 11 ) ) {
       case 0: // what it has dropped on the way in to others' ports stays
          if( sw.status()->fapNameHas( 2 * slot ) )
             sw.pull( slot );
@@ -255,6 +255,15 @@ TEST_P( QueueRoad, eachPacketIsShownOnce ) {
          queues.changeClasses();
          sw.killAfter( sw.never );
          check( "restart while classes move" );
+         break;
+      case 7:
+      case 8:
+         if( IntfId const port = Vek::format( "Ethernet%u/%u", slot, 1 + below( 6 ) );
+             sw.status()->systemPhyPortIdHas( port ) ) {
+            IntfId const subIntf = port.stringValue() + ".10";
+            sw.status()->systemPhyPortIdHas( subIntf ) ? sw.removeSubIntf( subIntf ) : sw.subIntf( subIntf );
+            check( "a sub-interface of " + port.stringValue() + " comes or goes" );
+         }
          break;
       default:
          check( queues.change() );
