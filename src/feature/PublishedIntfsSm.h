@@ -19,7 +19,11 @@ class PublishedIntfsSm : public FlexCounterControlSm {
       VEK_ASSERT( knownIntfs_ );
    }
 
-   virtual void handleIntf( IntfId const & intfId ) = 0; // came, moved or went: then it is to be forgotten
+   virtual void handleIntf( IntfId const & intfId ) { // came, moved or went
+      VEK_TRACE( featureTrace(), 1, "handleIntfStatus intfId: ", intfId );
+      if( !isThere( intfId ) )
+         forgetIntf( intfId );
+   }
 
    // Its key is an interface, or an interface and one of so many kinds.
    template<class Key>

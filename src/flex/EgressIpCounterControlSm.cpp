@@ -112,10 +112,4 @@ void EgressIpCounterControlSm::clearCounters( Vek::String const & intfName ) {
       VEK_TRACE( trace, 3, "handleClearCountersRequest not valid subintf: ", intfName );
 }
 
-void EgressIpCounterControlSm::handleIntf( IntfId const & intfId ) {
-   VEK_TRACE( trace, 1, "handleIntfStatus intfId: ", intfId );
-   if( !isThere( intfId ) )
-      forgetIntf( intfId );
-}
-
 } // namespace KoraCounters

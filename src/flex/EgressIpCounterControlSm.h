@@ -22,7 +22,6 @@ class EgressIpCounterControlSm : public PublishedIntfsSm {
  private:
    void doEnableOrDisableFeature( FeatureId feature ) override;
    void clearCounters( Vek::String const & intfName ) override;
-   void handleIntf( Nelto::IntfId const & intfId ) override;
 
    // What an address counts; false: nothing known.
    bool byEncapsulation( FapId fap, LocalCoreId core, U32 counterHwAddr, IpCounterKey & key ) const;

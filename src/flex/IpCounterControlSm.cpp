@@ -89,7 +89,7 @@ void IpCounterControlSm::publish( IpFlexCounters & counters, IpCounterKey const 
       count( counters, counted, counts, hint );
 }
 
-// ---- Clears, and interfaces that go ----
+// ---- Clears ----
 
 void IpCounterControlSm::clearCounters( Vek::String const & intfName ) {
    VEK_TRACE( trace, 1, "handleClearCountersRequest intfName: ", intfName );
@@ -103,12 +103,6 @@ void IpCounterControlSm::clearCounters( Vek::String const & intfName ) {
       clearIntf( intfName );
    } else
       VEK_TRACE( trace, 3, "handleClearCountersRequest no IP counters for non-ethernet intf ", intfName );
-}
-
-void IpCounterControlSm::handleIntf( IntfId const & intfId ) {
-   VEK_TRACE( trace, 1, "handleIntfStatus intfId: ", intfId );
-   if( !isThere( intfId ) )
-      forgetIntf( intfId );
 }
 
 } // namespace KoraCounters

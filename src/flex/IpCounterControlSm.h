@@ -33,7 +33,6 @@ class IpCounterControlSm : public PublishedIntfsSm {
  private:
    void doEnableOrDisableFeature( FeatureId feature ) override;
    void clearCounters( Vek::String const & intfName ) override;
-   void handleIntf( Nelto::IntfId const & intfId ) override;
 
    void updatePort( FapId fap, LocalCoreId core, U32 counterHwAddr, FlexCounters::PacketsAndOctets const & counts );
    void updateVsi( FapId fap, U32 counterHwAddr, FlexCounters::PacketsAndOctets const & counts );
