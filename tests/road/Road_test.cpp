@@ -624,11 +624,13 @@ struct RandomLife : testing::TestWithParam<U32>, Road {
 
    Vek::String absent() { // cards and objects come and go while no agent runs
       forward( 1 );
+      if( below( 2 ) ) // only a port whose counts have all been read is split
+         sw.settle();
       if( below( 2 ) || !sw.kill( below( 50 ), 5 ) )
          sw.stop();
       Vek::String life = "(-agent";
       if( below( 2 ) ) // once: nobody can tell that something has gone and is back
-         life += " " + traffic();
+         life += " " + ( below( 2 ) ? traffic() : port() );
       for( U32 changes = below( 4 ); changes; --changes ) {
          forward( below( 3 ) );
          if( below( 4 ) )
