@@ -737,10 +737,14 @@ class ArrayReader {
          read_.assign( read_.size(), false );
       }
       std::size_t const offset = headerSize + std::size_t{ index } * sizeof( T );
-      std::pair const page( offset / Mapping::pageSize(), file_.looked() );
-      if( !read_[ page.first ] && page != missing_ && !( read_[ page.first ] = file_.mapping().canRead( offset ) ) )
-         missing_ = page;
-      return read_[ page.first ];
+      std::size_t const page = offset / Mapping::pageSize();
+      if( read_[ page ] )
+         return true;
+      std::pair const now( page, file_.looked() );
+      if( now != missing_ && file_.mapping().canRead( offset ) )
+         return read_[ page ] = true;
+      missing_ = now;
+      return false;
    }
 
    FollowedFile file_;
