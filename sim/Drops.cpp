@@ -73,6 +73,7 @@ void Drops::handlePollCount() {
 }
 
 void Drops::handleFetchCount() {
+   underWay_.clear();
    for( auto & [ key, its ] : registers_ ) {
       if( asked_.contains( key.first ) || ( its.chip && switch_.isServed( key.first ) ) )
          for( Row const & row : rows ) // also those that this family doesn't count
@@ -95,24 +96,27 @@ void Drops::handleStart() {
 }
 
 void Drops::handleKilled() {
+   for( auto const & [ key, packets ] : std::exchange( underWay_, {} ) ) {
+      if( auto const its = registers_.find( key ); its != registers_.end() && its->second.begun )
+         its->second.counted -= packets;
+      sums_[ key ] -= packets;
+      inHand_[ key ] += packets;
+   }
    for( auto & [ key, its ] : registers_ )
       if( its.chip && its.begun )
-         its.inHand += its.held - left( its );
+         inHand_[ key ] += its.held - left( its );
 }
 
 void Drops::handleSeen( Shown const & seen ) {
-   for( auto & [ key, its ] : registers_ ) {
-      auto const sum = sums_.find( key );
-      if( sum == sums_.end() )
-         continue; // no poll has met it
-      auto const learn = [ &seen, inHand = std::exchange( its.inHand, 0 ) ](
-                            Vek::String const & row, U64 & counted ) {
+   for( auto const & [ key, inHand ] : std::exchange( inHand_, {} ) ) {
+      auto const learn = [ &, most = inHand ]( Vek::String const & row, U64 & counted ) {
          auto const now = seen.find( row );
-         if( now != seen.end() && now->second[ 0 ] - counted <= inHand )
+         if( now != seen.end() && now->second[ 0 ] - counted <= most )
             counted = now->second[ 0 ];
       };
-      learn( rowOf( key, its ), its.counted );
-      learn( rowOf( key ), sum->second );
+      if( auto const its = registers_.find( key ); its != registers_.end() )
+         learn( rowOf( key, its->second ), its->second.counted );
+      learn( rowOf( key ), sums_.at( key ) );
    }
 }
 
@@ -137,8 +141,11 @@ void Drops::handleGone() {
       if( !its.chip || !its.chip->goneForGood() )
          continue;
       bool const isThere = its.chip->hardwarePresent();
-      if( isThere ? !switch_.isServed( key.first ) : bool( switch_.agent() ) )
-         its.held = left( its ); // a poll under way still counts what it has read
+      if( isThere ? !switch_.isServed( key.first ) : bool( switch_.agent() ) ) {
+         U64 const before = std::exchange( its.held, left( its ) ); // a poll under way still counts what it has read
+         if( its.begun )
+            underWay_[ key ] += before - its.held;
+      }
       if( isThere )
          continue;
       if( its.begun )

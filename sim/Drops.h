@@ -37,7 +37,6 @@ class Drops : public Traffic {
       Chip::Place place;
       U64 held = 0;       // and not yet counted by an agent
       U64 counted = 0;    // or to be counted by the next poll
-      U64 inHand = 0;     // of an agent that was killed: it may have counted them
       bool begun = false; // the agent has read it before
    };
 
@@ -55,8 +54,10 @@ class Drops : public Traffic {
    }
 
    std::map<Key, Register> registers_;
-   std::map<Key, U64> sums_; // of all chips that have been there
-   std::set<FapId> asked_;   // in the last poll
+   std::map<Key, U64> sums_;     // of all chips that have been there
+   std::set<FapId> asked_;       // in the last poll
+   std::map<Key, U64> underWay_; // read from chips that have left before the end of their poll
+   std::map<Key, U64> inHand_;   // of agents that were killed: they may have counted them
    Vek::Watch<Hardware::Kora::Status const> const status_;
    Vek::Watch<Uxo::Counters::Status const> const polls_;
 };
