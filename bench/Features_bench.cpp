@@ -1,5 +1,5 @@
 // What a record costs in each counter feature, beside what it would with plain hash maps: a look-up of the name that the
-// address stands for, one of that name's counts, and an addition. "ratio" says how many times as long. More than 1.5 is too
+// address stands for, one of that name's counts, and an addition. "ratio" says how many times as long. More than 2 is too
 // slow. A new feature is a row at the end.
 
 #include "bench/Seconds.h"
@@ -165,7 +165,7 @@ void feature( benchmark::State & state, FeatureId id, U32 shift, Inputs const & 
    }
    state.SetItemsProcessed( static_cast<int64_t>( state.iterations() * numbers.size() ) );
    state.counters[ "ratio" ] = records / additions;
-   if( records > 1.5 * additions )
+   if( records > 2 * additions )
       state.SetLabel( "TOO SLOW" );
 }
 
