@@ -726,9 +726,8 @@ TEST_P( FixedSystem, livesLikeAnyOther ) {
 INSTANTIATE_TEST_SUITE_P( Seeds, FixedSystem, seeds( 11 ) );
 
 // Agents die right after any write, often of a publication, while features, what they count and its counts come and go, and
-// while their card has accidents.
-// Who dies while it hands over what it took from a chip takes that along. Otherwise nothing is lost, and never is a packet
-// made up.
+// while their card has accidents. Who dies while it hands over what it took from a chip takes that along. Otherwise nothing
+// is lost, and never is a packet made up.
 struct Killed : testing::TestWithParam<U32>, Road {
    Killed() : Road( GetParam() ) {}
 
