@@ -15,6 +15,8 @@ namespace Ozy {
 
 namespace {
 
+namespace fs = std::filesystem;
+
 Vek::Trace trace( "AgentSocket" );
 
 constexpr std::size_t longestLine = 4096;
@@ -28,7 +30,8 @@ int listenAt( Vek::String const & path ) {
    int const fd = socket( AF_UNIX, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0 );
    if( fd < 0 )
       return -1;
-   unlink( path.c_str() );          // left by a process of the same number that crashed
+   if( std::error_code none; fs::is_socket( fs::symlink_status( path, none ) ) )
+      unlink( path.c_str() );       // left by a process of the same number that crashed
    fchmod( fd, S_IRUSR | S_IWUSR ); // the file is born with it
    if( !bind( fd, reinterpret_cast<sockaddr const *>( &address ), sizeof address ) && !listen( fd, 4 ) )
       return fd;
@@ -42,10 +45,13 @@ AgentSocketHandlerSm::AgentSocketHandlerSm( Vek::String const & name )
    : Entity( name ),
      listening_( Vek::activityManager().clock(), this, &AgentSocketHandlerSm::handleListen ) {
    static U32 sockets = 0; // an agent may start again in the same process
-   Vek::String const prefix = std::filesystem::temp_directory_path() / ( name + '-' );
-   Vek::removeFilesOfTheDead( prefix );
+   std::error_code missing;
+   Vek::String const prefix = fs::temp_directory_path( missing ) / ( name + '-' );
    path_ = prefix + Vek::format( "%d.%d", getpid(), sockets++ );
-   socket_ = listenAt( path_ );
+   if( !missing ) {
+      Vek::removeFilesOfTheDead( prefix, fs::file_type::socket );
+      socket_ = listenAt( path_ );
+   }
    if( socket_ < 0 ) {
       VEK_TRACE( trace, 0, "no debug socket at ", path_ );
       path_.clear();

@@ -186,10 +186,24 @@ TEST( FilesOfTheDead, areRemovedButForTheNewest ) {
    make( "agent-" + std::to_string( dead ) + ".1", 1 );
    make( "agent-" + std::to_string( getpid() ) + ".0", 3 );
    make( "agent-of-others", 4 );
-   Vek::removeFilesOfTheDead( folder / "agent-", 1 );
+   Vek::removeFilesOfTheDead( folder / "agent-", fs::file_type::regular, 1 );
    EXPECT_FALSE( fs::exists( folder / ( "agent-" + std::to_string( dead ) + ".0" ) ) );
    EXPECT_EQ( std::distance( fs::directory_iterator( folder ), {} ), 3 );
    fs::remove_all( folder );
+}
+
+TEST( TemporaryFolder, isOthersToo ) {
+   namespace fs = std::filesystem;
+   fs::path const former = fs::temp_directory_path(), folder = former / ( "socket-" + std::to_string( getpid() ) );
+   fs::path const notes = folder / "Tester-20251224-notes", trace = folder / "Tester-4194999.fl";
+   fs::create_directories( notes );
+   std::ofstream( trace ) << "of an agent that died";
+   setenv( "TMPDIR", folder.c_str(), 1 );
+   EXPECT_FALSE( make<Ozy::AgentSocketHandlerSm>( "Tester" )->path().empty() );
+   EXPECT_TRUE( fs::exists( notes ) && fs::exists( trace ) );
+   fs::remove_all( folder );
+   EXPECT_EQ( make<Ozy::AgentSocketHandlerSm>( "Tester" )->path(), "" ); // and the agent works without
+   setenv( "TMPDIR", former.c_str(), 1 );
 }
 
 TEST_F( Socket, commandsMayEndIt ) {
