@@ -1,6 +1,7 @@
 #include "mem/Dmamem.h"
 
 #include "plinx/Mem.h"
+#include "plinx/OpenFile.h"
 #include "vek/Trace.h"
 
 #include <cstddef>
@@ -55,8 +56,10 @@ struct Opened {
          if( memory.file >= 0 )
             close( memory.file );
          memory.root = Mem::root();
+         memory.file = Mem::openFile( path(), O_RDWR | O_CREAT, 0600 ); // or any reader could hold its lock
          memory.mapping = Mem::mapFile( path(), fileSize );
-         memory.file = open( path().c_str(), O_RDWR | O_CLOEXEC );
+         if( Mem::isPrivate( memory.mapping ) ) // chips don't see that
+            memory.mapping = {};
       }
       return memory;
    }

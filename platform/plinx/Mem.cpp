@@ -1,5 +1,6 @@
 #include "plinx/Mem.h"
 
+#include "plinx/OpenFile.h"
 #include "vek/Loop.h"
 #include "vek/Trace.h"
 
@@ -8,7 +9,6 @@
 #include <cstdlib>
 #include <filesystem>
 #include <map>
-#include <sys/file.h>
 #include <sys/statvfs.h>
 
 namespace Mem {
@@ -27,26 +27,6 @@ Vek::LogHandle const full( "SHARED_MEMORY_FULL", Vek::logError, "No room is left
    "Remove files that take room there, then restart the agent.", 3600, 1, 0 );
 
 [[maybe_unused]] auto const platformsTime = Plinx::hundredths = Vek::System::hundredths;
-
-// ---- Descriptors ----
-
-// A file needs one only until it is mapped, so one is kept for times when all others are used up.
-int spare = -1;
-
-int openFile( char const * path, int flags ) {
-   int const file = open( path, flags | O_CLOEXEC, 0644 );
-   if( file >= 0 || errno != EMFILE || spare < 0 )
-      return file;
-   close( std::exchange( spare, -1 ) );
-   return open( path, flags | O_CLOEXEC, 0644 );
-}
-
-void closeFile( int file ) {
-   if( file >= 0 )
-      close( file );
-   if( spare < 0 )
-      spare = open( "/dev/null", O_RDONLY | O_CLOEXEC );
-}
 
 // ---- What is mapped ----
 
@@ -123,66 +103,78 @@ void handleFault( int, siginfo_t * info, void * ) {
 
 // ---- Files ----
 
+int allocate( int file, U64 begin, U64 size ) { // 0, or what is wrong
+   int error;
+   do
+      error = posix_fallocate( file, static_cast<off_t>( begin ), static_cast<off_t>( size ) );
+   while( error == EINTR );
+   return error;
+}
+
 bool reserve( int file, U64 size ) {
    // Looked at first: to try would take all that is left, and others write meanwhile. Some file systems have no size.
    struct statvfs memory;
    bool const fits = fstatvfs( file, &memory ) != 0 || !memory.f_blocks || memory.f_bavail * memory.f_frsize >= size;
-   int const error = fits ? posix_fallocate( file, 0, static_cast<off_t>( size ) ) : ENOSPC;
-   if( error == ENOSPC )
+   int const error = fits ? allocate( file, 0, size ) : ENOSPC;
+   if( error == ENOSPC || error == EFBIG )
       Vek::log( full, root() );
    return !error;
 }
 
-// Under a lock: another process may be making it longer, too.
+// By whole pages, of which only the last one takes room. Another process may be making it longer, too. This way it never
+// becomes shorter, without a lock that any reader could hold.
 bool extend( int file, U64 size ) {
    struct stat status;
-   flock( file, LOCK_EX );
-   bool const extended = fstat( file, &status ) == 0
-      && ( static_cast<U64>( status.st_size ) >= size || ftruncate( file, static_cast<off_t>( size ) ) == 0 );
-   flock( file, LOCK_UN ); // a mapping would keep it beyond the closing
-   return extended;
+   if( fstat( file, &status ) == 0 && static_cast<U64>( status.st_size ) >= size )
+      return true;
+   errno = allocate( file, pagesOf( size ) * Plinx::Mapping::pageSize() - 1, 1 );
+   return !errno;
 }
 
-int makeFile( Vek::String const & path, int flags = 0 ) { // or opens it; -1 with errno
-   std::error_code error;
-   std::filesystem::create_directories( std::filesystem::path( path ).parent_path(), error );
-   int const file = openFile( path.c_str(), O_RDWR | O_CREAT | flags );
-   if( file < 0 && error )
-      errno = error.value();
-   return file;
-}
-
-void waitForRoom( Plinx::Mapping const & mapping, Vek::String const & path, bool isWhole ) {
+// The first `inFile` pages are in the file, and the others wait for room there.
+void note( Plinx::Mapping const & mapping, Vek::String const & path, ino_t file, U64 inFile, bool isWhole ) {
+   std::vector<bool> waiting( pagesOf( mapping.size() ), true );
+   std::fill_n( waiting.begin(), inFile, false );
    Lock const lock;
-   std::vector<bool> const all( pagesOf( mapping.size() ), true );
-   mapped.insert_or_assign( mapping.data(), Memory{ mapping.size(), true, path, 0, all, isWhole } );
-   isAnyWaiting = true;
+   isAnyWaiting = isAnyWaiting || inFile != waiting.size();
+   mapped.insert_or_assign(
+      mapping.data(), Memory{ mapping.size(), true, path, file, std::move( waiting ), isWhole } );
+}
+
+// What there is of a file that can't grow, and private memory behind it.
+Plinx::Mapping mapShort( int file, U64 fileSize, U64 size ) {
+   Plinx::Mapping mapping( -1, std::max( size, fileSize ), PROT_READ | PROT_WRITE );
+   U64 const rest = fileSize % Plinx::Mapping::pageSize(), whole = fileSize - rest;
+   int const flags = MAP_SHARED | MAP_FIXED | MAP_NORESERVE;
+   if( mapping
+      && ( ( whole && mmap( mapping.data(), whole, PROT_READ | PROT_WRITE, flags, file, 0 ) == MAP_FAILED )
+         || ( rest
+            && pread( file, mapping.data() + whole, rest, static_cast<off_t>( whole ) )
+               != static_cast<ssize_t>( rest ) ) ) )
+      mapping = {};
+   return mapping;
 }
 
 Plinx::Mapping map( Vek::String const & path, U64 size, int flags, bool ( *provide )( int file, U64 size ) ) {
    guard();
    Plinx::Mapping mapping;
-   int const file = makeFile( path, flags );
+   int const file = openFile( path, O_RDWR | O_CREAT | flags );
+   bool const fits = file >= 0 && provide( file, size );
+   bool const waits = !fits && provide == extend && ( errno == ENOSPC || errno == EFBIG );
    struct stat status = {};
-   if( file >= 0 && provide( file, size ) && fstat( file, &status ) == 0 )
-      mapping = Plinx::Mapping( file, static_cast<U64>( status.st_size ), PROT_READ | PROT_WRITE );
-   else if( ( errno == ENOSPC || errno == EFBIG ) && provide == extend // and nothing has ever been in it
-      && ( file < 0 || ( fstat( file, &status ) == 0 && !status.st_size ) ) ) {
-      closeFile( file );
-      isFull = true;
-      mapping = Plinx::Mapping( -1, size, PROT_READ | PROT_WRITE );
-      if( mapping )
-         waitForRoom( mapping, path, false );
-      return mapping;
-   }
+   if( file >= 0 && fstat( file, &status ) != 0 )
+      status = {};
+   auto const fileSize = static_cast<U64>( status.st_size );
+   if( fits )
+      mapping = Plinx::Mapping( file, fileSize, PROT_READ | PROT_WRITE );
+   else if( waits )
+      mapping = mapShort( file, fileSize, size );
    closeFile( file );
-   if( mapping ) {
-      Lock const lock;
-      Memory & its = mapped.at( mapping.data() );
-      its.path = path;
-      its.file = status.st_ino;
-      its.isWaiting.resize( pagesOf( mapping.size() ) );
-   }
+   U64 const inFile = fits ? pagesOf( fileSize ) : fileSize / Plinx::Mapping::pageSize();
+   if( mapping )
+      note( mapping, path, inFile ? status.st_ino : 0, inFile, false );
+   if( waits )
+      isFull = true;
    return mapping;
 }
 
@@ -198,12 +190,10 @@ bool hasRoom( std::byte * begin, Memory & its ) {
    Vek::String const path = isNew ? its.path + ".new" : its.path;
    if( isNew )
       unlink( path.c_str() );
-   int const file = its.file ? openFile( path.c_str(), O_RDWR ) : makeFile( path );
+   int const file = openFile( path, O_RDWR | ( its.file ? 0 : O_CREAT ) );
    struct stat status;
-   bool fits = file >= 0 && fstat( file, &status ) == 0
-      && ( its.file       ? status.st_ino == its.file
-            : its.isWhole ? reserve( file, its.size )
-                          : extend( file, its.size ) );
+   bool fits = file >= 0 && fstat( file, &status ) == 0 && ( !its.file || status.st_ino == its.file )
+      && ( isNew ? reserve( file, its.size ) : extend( file, its.size ) );
    if( fits )
       its.file = status.st_ino;
    for( U64 page = 0, at = 0; fits && at < its.size; ++page, at += Plinx::Mapping::pageSize() ) {
@@ -265,6 +255,7 @@ void guard() {
       struct sigaction handler = {};
       handler.sa_sigaction = handleFault;
       handler.sa_flags = SA_SIGINFO;
+      std::signal( SIGXFSZ, SIG_IGN ); // a file that may not grow is like one without room
       return sigaction( SIGBUS, &handler, &formerHandler ) == 0;
    }();
 }
@@ -312,7 +303,7 @@ void replace( Vek::String const & path ) {
    }
 }
 
-void replaceLater( Vek::String const & path, Plinx::Mapping const & mapping ) { waitForRoom( mapping, path, true ); }
+void replaceLater( Vek::String const & path, Plinx::Mapping const & mapping ) { note( mapping, path, 0, 0, true ); }
 
 bool isPrivate( Plinx::Mapping const & mapping ) {
    Lock const lock;

@@ -4,6 +4,7 @@
 #include "features/Routing.h"
 #include "flexcounters/CounterPair.h"
 #include "flexcounters/Tables.h"
+#include "mem/Dmamem.h"
 #include "plinx/Mount.h"
 #include "tests/flex/Published.h"
 #include "tests/plinx/ChildProcess.h"
@@ -13,7 +14,9 @@
 
 #include <chrono>
 #include <filesystem>
+#include <fstream>
 #include <set>
+#include <sys/file.h>
 #include <sys/resource.h>
 #include <sys/statvfs.h>
 #include <thread>
@@ -249,6 +252,48 @@ TEST_F( Abuse, aWritersOwnHeaderIsNoIndex ) {
          return sum == 49 * 50 / 2 - 12 && valueOf( reader.lookup( 5 ) ) == 7 && valueOf( reader.lookup( 49 ) ) == 7;
       } ).succeeded() )
          << name;
+}
+
+// Whoever comes before the agent may make the folders and lay links there.
+TEST_F( Abuse, linksLeadToNobodysFiles ) {
+   namespace fs = std::filesystem;
+   fs::path const folder = Mem::root(), notes = folder / "notes", home = folder / "home";
+   std::ofstream( notes ) << "mine\n";
+   fs::create_directories( home );
+   fs::create_directories( folder / "a" );
+   for( char const * const link : { "a/table.table", "a/table.table.new", "a/array.array", "a/plain", "dmamem" } )
+      fs::create_symlink( notes, folder / link );
+   fs::create_directory_symlink( home, folder / "b" );
+   for( char const * const in : { "a", "b" } ) {
+      Table table;
+      table.writerIs( Vek::String( in ) + "/table", 16 );
+      table.is( record( 1, 7 ) );
+      Plinx::Array<U64> array;
+      array.writerIs( Vek::String( in ) + "/array" );
+      array.resize( 10 );
+      array.is( 1, 7 );
+      Mem::Shared( Mem::root() + '/' + in, "plain", false, 0, false, false ).attach( 100, 0, "" );
+      EXPECT_EQ( valueOf( table.lookup( 1 ) ) + array[ 1 ], 14 );
+   }
+   EXPECT_TRUE( dmamem_alloc_func( "chunk", 100, "", 0 ) );
+   EXPECT_EQ( fs::file_size( notes ), 5 );
+   EXPECT_TRUE( fs::is_empty( home ) );
+   EXPECT_EQ( valueOf( Reader( Mem::root(), path ).lookup( 1 ) ), 7 );
+   EXPECT_EQ( Plinx::ArrayReader<U64>( Mem::root(), "a/array" )[ 1 ], 7 );
+}
+
+TEST_F( Abuse, readersHoldUpNobody ) {
+   Plinx::Array<U64> array;
+   array.writerIs( "a/array" );
+   dmamem_alloc_func( "chunk", 100, "", 0 );
+   EXPECT_EQ( std::filesystem::status( Mem::root() + "/dmamem" ).permissions(), std::filesystem::perms( 0600 ) );
+   int const file = open( Plinx::arrayPath( Mem::root(), "a/array" ).c_str(), O_RDONLY );
+   ASSERT_EQ( flock( file, LOCK_EX ), 0 );
+   EXPECT_TRUE( ChildProcess( [ & ] {
+      alarm( 10 );
+      return array.resize( 20'000 );
+   } ).succeeded() );
+   close( file );
 }
 
 TEST_F( Abuse, aSizeIsAHint ) {

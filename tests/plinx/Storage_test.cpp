@@ -511,6 +511,33 @@ TEST_F( Storage, arraysOfAnotherLayoutStartAfresh ) {
    EXPECT_EQ( oldReader[ 3 ], 0 );
 }
 
+TEST_F( Storage, filesNeverShrinkWhoeverOpensThem ) {
+   constexpr U32 files = 100;
+   Plinx::Mapping const common = Mem::mapFile( Mem::root() + "/common", sizeof( U32 ) );
+   auto & arrived = *reinterpret_cast<std::atomic<U32> *>( common.data() );
+   auto const together = [ & ]( U32 number ) { // both processes come to each file at the same moment
+      for( ++arrived; arrived < 2 * ( number + 1 ); )
+         sched_yield();
+      return Mem::root() + '/' + std::to_string( number );
+   };
+   ChildProcess other( [ & ] {
+      for( U32 number = 0; number != files; ++number )
+         Mem::mapFile( together( number ), 64 );
+      return true;
+   } );
+   for( U32 number = 0; number != files; ++number ) {
+      Plinx::Mapping const mapping = Mem::mapFile( together( number ), 50'000 );
+      ASSERT_GE( mapping.size(), 50'000 );
+      mapping.data()[ 49'999 ] = std::byte( 1 );
+   }
+   EXPECT_TRUE( other.succeeded() );
+   for( U32 number = 0; number != files; ++number ) {
+      Plinx::Mapping const mapping( Mem::root() + '/' + std::to_string( number ) );
+      ASSERT_GE( mapping.size(), 50'000 );
+      ASSERT_EQ( mapping.data()[ 49'999 ], std::byte( 1 ) );
+   }
+}
+
 // A memory file system of 1 MiB of its own. All shared files lie there, behind a symbolic link.
 TEST( FullFileSystem, costsWhatNoLongerFits ) {
    if( !ChildProcess( [] { return smallRoot(); } ).succeeded() )
@@ -595,21 +622,48 @@ TEST( FullFileSystem, showsEverythingOnceThereIsRoom ) {
       } ).succeeded() );
 }
 
+// Some are there already, with a few counts or with none. The first agent may end before they may grow.
 TEST( FullFileSystem, isOneForFilesThatMayNotGrow ) {
-   EXPECT_TRUE( ChildProcess( [] {
+   for( bool const isFirstOneKilled : { false, true } ) {
       SharedRoot const root;
-      Vek::System::timeIs( 1 );
-      signal( SIGXFSZ, SIG_IGN );
-      rlimit limit;
-      getrlimit( RLIMIT_FSIZE, &limit );
-      rlimit const small{ 4096, limit.rlim_max };
-      setrlimit( RLIMIT_FSIZE, &small );
-      Plinx::Mapping const mapping = Mem::mapFile( Mem::root() + "/counts", 10'000 );
-      mapping.data()[ 9'000 ] = std::byte( 5 );
-      setrlimit( RLIMIT_FSIZE, &limit );
-      Vek::activityManager().runUntil( 3 );
-      return Plinx::Mapping( Mem::root() + "/counts" ).data()[ 9'000 ] == std::byte( 5 );
-   } ).succeeded() );
+      auto const wasShown = [ & ]( bool mayGrow, U64 value ) {
+         return ChildProcess( [ & ] {
+            Vek::System::timeIs( 1 );
+            rlimit limit;
+            getrlimit( RLIMIT_FSIZE, &limit );
+            rlimit const small{ 4096, limit.rlim_max };
+            Plinx::Array<U64> counts, header;
+            counts.writerIs( "counts" );
+            counts.resize( std::max( counts.size(), 10U ) );
+            header.writerIs( "header" );
+            if( !mayGrow )
+               setrlimit( RLIMIT_FSIZE, &small );
+            for( auto * const array : { &counts, &header } ) {
+               EXPECT_TRUE( array->resize( 10'000 ) );
+               array->is( 2, value );
+               array->is( 9'000, value );
+            }
+            Plinx::ArrayReader<U64> countsReader( Mem::root(), "counts" ), headerReader( Mem::root(), "header" );
+            EXPECT_EQ( countsReader[ 2 ], value ); // what has room is shown at once
+            Mem::Shared plain( Mem::root(), "plain", false, Mem::Shared::SHARED_DEFAULT_FLAGS, false, false );
+            static_cast<U64 *>( plain.attach( 80'000, 0, "" ) )[ 9'000 ] = value;
+            Table table;
+            table.writerIs( path, 16 );
+            table.is( record( 1, value ) );
+            if( !mayGrow && isFirstOneKilled )
+               return !testing::Test::HasFailure();
+            setrlimit( RLIMIT_FSIZE, &limit );
+            Vek::activityManager().runUntil( 3 );
+            EXPECT_EQ( countsReader[ 9'000 ], value );
+            EXPECT_EQ( headerReader[ 2 ] + headerReader[ 9'000 ], 2 * value );
+            EXPECT_EQ( reinterpret_cast<U64 *>( Plinx::Mapping( Mem::root() + "/plain" ).data() )[ 9'000 ], value );
+            EXPECT_EQ( Reader( Mem::root(), path ).lookup( key( 1 ) ).value_or( Record() ).words[ 0 ], value );
+            return !testing::Test::HasFailure();
+         } ).succeeded();
+      };
+      EXPECT_TRUE( wasShown( false, 5 ) );
+      EXPECT_TRUE( wasShown( true, 6 ) );
+   }
 }
 
 TEST( FullFileSystem, letsLargeArraysBeEmptied ) {

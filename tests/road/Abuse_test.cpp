@@ -6,7 +6,6 @@
 #include "tests/road/Road.h"
 #include "tests/road/Seeds.h"
 
-#include <csignal>
 #include <sys/resource.h>
 
 namespace {
@@ -42,7 +41,6 @@ extern "C" int pipe( int ends[ 2 ] ) noexcept {
 
 struct Abuse : testing::TestWithParam<U32>, Road {
    Abuse() : Road( GetParam() ) {
-      signal( SIGXFSZ, SIG_IGN );
       sw.card( 1, std::array{ Sim::AradB1, Sim::JerichoB0, Sim::QumranAxB0 }[ below( 3 ) ] ).ports( 2 );
       sw.card( 3, std::array{ Sim::Jericho2B0, Sim::Jericho2cA1, Sim::Qumran2aB1 }[ below( 3 ) ] ).ports( 2 );
       for( Sim::Traffic * const its : sw.traffic() )

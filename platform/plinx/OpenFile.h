@@ -1,0 +1,20 @@
+#pragma once
+// Opens the files that processes share.
+//
+// What users rely on:
+//  - Others may have made folders below the root before us, and laid links there that lead to anybody's files. None is
+//    followed there, and one in the place of a file gives way to a file.
+//  - It works while all descriptors are used up, for who gives his back soon.
+
+#include "vek/Types.h"
+
+#include <sys/types.h>
+
+namespace Mem {
+
+// -1 with errno. O_CREAT makes the folders, too.
+int openFile( Vek::String const & path, int flags, mode_t mode = 0644 );
+
+void closeFile( int file ); // leaves errno alone
+
+} // namespace Mem
