@@ -90,7 +90,7 @@ using Layout = std::index_sequence<sizeof( K ), alignof( K ), sizeof( R ), align
                                                                                                                      \
  public:                                                                                                             \
    static constexpr bool hasTable( VekPlinx::Layout<K, R> ) { return true; }                                         \
-   static constexpr Vek::Attr<K> x##Attr{ #x };                                                                      \
+   VEK_ATTR_OF_( K, x );                                                                                             \
    template<int = 0>                                                                                                 \
    R x( K const & key ) const {                                                                                      \
       return x##_.lookup( key ).value_or( R() );                                                                     \

@@ -38,7 +38,7 @@ CmdRingSm::CmdRingSm( Vek::String const & name, Vek::Ptr<CmdRingConfigStatusPair
      status_( status, this, { { CoprocessorStatus::coprocessorAttr, &CmdRingSm::handleCoprocessor, true } } ) {
    for( auto const & [ index, config ] : pairs->config() )
       configs_.emplace_back( config, this,
-         std::initializer_list<Vek::Reaction<CmdRingSm>>{
+         Vek::Watch<CmdRingConfig>::Rows<CmdRingSm>{
             { CmdRingConfig::enqueueVersionAttr, &CmdRingSm::handleEnqueue } } );
 }
 

@@ -117,7 +117,7 @@ Ptr<T> makeFrom( Entity const & maker, Args const &... args ) {
    T x##_{ __VA_ARGS__ };                                                                                            \
                                                                                                                      \
  public:                                                                                                             \
-   static constexpr Vek::Attr<void> x##Attr{ #x };                                                                   \
+   VEK_ATTR_OF_( void, x );                                                                                          \
    T const & x() const { return x##_; }                                                                              \
    template<int = 0>                                                                                                 \
    void x##Is( T const & value ) {                                                                                   \
@@ -140,7 +140,7 @@ Ptr<T> makeFrom( Entity const & maker, Args const &... args ) {
    }                                                                                                                 \
                                                                                                                      \
  public:                                                                                                             \
-   static constexpr Vek::Attr<K> x##Attr{ #x };                                                                      \
+   VEK_ATTR_OF_( K, x );                                                                                             \
    template<int = 0>                                                                                                 \
    V const & x( K const & key ) const { return x##_.at( key ); }                                                     \
    template<int = 0>                                                                                                 \
@@ -232,7 +232,7 @@ Ptr<T> makeFrom( Entity const & maker, Args const &... args ) {
    }                                                                                                                 \
                                                                                                                      \
  public:                                                                                                             \
-   static constexpr Vek::Attr<void> x##Attr{ #x };                                                                   \
+   VEK_ATTR_OF_( void, x );                                                                                          \
    Vek::Ptr<T> const & x() const { return x##_; }                                                                    \
    template<class... Args>                                                                                           \
    Vek::Ptr<T> x##Is( Args const &... args ) {                                                                       \
@@ -251,7 +251,7 @@ Ptr<T> makeFrom( Entity const & maker, Args const &... args ) {
    std::set<T> x##_;                                                                                                 \
                                                                                                                      \
  public:                                                                                                             \
-   static constexpr Vek::Attr<T> x##Attr{ #x };                                                                      \
+   VEK_ATTR_OF_( T, x );                                                                                             \
    template<int = 0>                                                                                                 \
    auto x() const { return Vek::Walk( x##_, this ); }                                                                \
    template<int = 0>                                                                                                 \
@@ -285,7 +285,7 @@ Ptr<T> makeFrom( Entity const & maker, Args const &... args ) {
    U32 x##Next_ = 0;                                                                                                 \
                                                                                                                      \
  public:                                                                                                             \
-   static constexpr Vek::Attr<U32> x##Attr{ #x };                                                                    \
+   VEK_ATTR_OF_( U32, x );                                                                                           \
    template<int = 0>                                                                                                 \
    U32 x##Enq( T const & value ) {                                                                                   \
       U32 const index = x##Next_++;                                                                                  \

@@ -15,11 +15,13 @@ class ChangedKeys {
    using Keys = std::unordered_set<Key>;
 
    // Of one collection, or of several that have their keys in common.
-   template<class T, class... More>
-   ChangedKeys( Ptr<T const> const & entity, Attr<Key> attribute, More... more )
+   template<class T, class... Its>
+   ChangedKeys( Ptr<T const> const & entity, Its... attributes )
       : watch_( entity, this,
-         { { attribute, &ChangedKeys::handleNotice }, { more, &ChangedKeys::handleNotice }...,
-            { attribute, &ChangedKeys::handleKey }, { more, &ChangedKeys::handleKey }... } ) {}
+         { { Attr<Key>( attributes ), &ChangedKeys::handleNotice }...,
+            { Attr<Key>( attributes ), &ChangedKeys::handleKey }... } ) {
+      static_assert( ( Its::template isOf<T> && ... ) );
+   }
 
    // None: any may have changed. Nobody has asked yet, or a collection was emptied.
    std::optional<Keys> take() {

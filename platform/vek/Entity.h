@@ -191,14 +191,15 @@ template<class T>
 class Watch : public Ptr<T> {
  public:
    template<class Owner>
-   Watch( Ptr<T> const & entity, Owner * owner, std::initializer_list<Reaction<std::type_identity_t<Owner>>> rows )
-      : Watch( owner, rows ) {
+   using Rows = std::initializer_list<Reaction<Owner, T>>;
+
+   template<class Owner>
+   Watch( Ptr<T> const & entity, Owner * owner, Rows<std::type_identity_t<Owner>> rows ) : Watch( owner, rows ) {
       notifierIs( entity );
    }
 
    template<class Owner>
-   Watch( Owner * owner, std::initializer_list<Reaction<std::type_identity_t<Owner>>> rows )
-      : rows_( rows.begin(), rows.end() ) {
+   Watch( Owner * owner, Rows<std::type_identity_t<Owner>> rows ) : rows_( rows.begin(), rows.end() ) {
       for( Hook & row : rows_ ) {
          row.ownerIs( owner );
          row.watch = this;

@@ -146,7 +146,7 @@ Vek::Ptr<CrpsSrcSm> CrpsProgramFapSm::crpsSrcSmIs( Allocation const & allocation
    auto const srcSm =
       Vek::make<CrpsSrcSm>( fapId, allocation, counterEnginePollStatus_, usedCrpsDir_, crpsProgramHelperFactory_ );
    crpsSrcSm_.try_emplace( source, srcSm, this,
-      std::initializer_list<Vek::Reaction<CrpsProgramFapSm>>{
+      Vek::Watch<CrpsSrcSm>::Rows<CrpsProgramFapSm>{
          { CrpsSrcSm::stateAttr, &CrpsProgramFapSm::handleSrcSmState } } );
    return srcSm;
 }

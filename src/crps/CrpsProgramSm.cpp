@@ -195,7 +195,7 @@ void CrpsProgramSm::doCreateFapSm( FapId fap ) {
       status, counterEnginePollStatus_, fifoDmaConfig_->fifoDmaFapConfig( fap ),
       fifoDmaStatus_->fifoDmaFapStatus( fap ), restartStatus_, flushEntityLogConfig_, crpsProgramHelperFactory_ );
    crpsProgramFapSm_.try_emplace( fap, fapSm, this,
-      std::initializer_list<Vek::Reaction<CrpsProgramSm>>{
+      Vek::Watch<CrpsProgramFapSm>::Rows<CrpsProgramSm>{
          { CrpsProgramFapSm::rebuildShadowFromPublishedStateDoneAttr, &CrpsProgramSm::handleRestartProgress },
          { CrpsProgramFapSm::finishPreviouslyStartedProgrammingDoneAttr, &CrpsProgramSm::handleRestartProgress } } );
    handleReach( fap );

@@ -39,7 +39,7 @@ CrpsSrcSm::CrpsSrcSm( Hardware::Kora::FapId fapId, SourceAllocation const & srcA
    for( Step const & step : steps_ )
       for( auto const & helper : step.helpers )
          helperWatches_.emplace_back( helper, this,
-            std::initializer_list<Vek::Reaction<CrpsSrcSm>>{
+            Vek::Watch<CrpsProgramHelperBase>::Rows<CrpsSrcSm>{
                { CrpsProgramHelperBase::versionAttr, &CrpsSrcSm::handleHelperVersion } } );
 }
 

@@ -41,7 +41,7 @@ class ChipAllocations {
          chips.erase( name );
          if( auto const & chip = dir->counterEngineStatus( name ) )
             chips.try_emplace( name, chip, this,
-               std::initializer_list<Vek::Reaction<Slot>>{
+               Vek::Watch<Status const>::Rows<Slot>{
                   { Status::sourceAllocationInfoAttr, &Slot::handleAllocation } } );
       }
 

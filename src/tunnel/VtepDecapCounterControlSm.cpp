@@ -110,7 +110,7 @@ void VtepDecapCounterControlSm::handleVxlanIntf( Nelto::IntfId const & intfId ) 
    auto const former = vxlanHwStatus_.extract( intfId );
    if( auto const status = vxlanHwStatusDir_->vxlanHwStatus( intfId ) ) {
       vxlanHwStatus_.try_emplace( intfId, status, this,
-         std::initializer_list<Vek::Reaction<VtepDecapCounterControlSm>>{
+         Vek::Watch<VxlanHwStatus const>::Rows<VtepDecapCounterControlSm>{
             { VxlanHwStatus::vtepToVlanListAttr, &VtepDecapCounterControlSm::handleVtep } } );
       for( IpGenAddr const & vtep : status->vtepToVlanList() ) // that it brings along
          handleVtep( vtep );

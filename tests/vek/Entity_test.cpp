@@ -33,6 +33,16 @@ struct Subject : Vek::Entity {
    VEK_QUEUE( U32, job );
 };
 
+struct Special : Subject {};
+
+struct Other : Vek::Entity {
+   VEK_ATTR( U32, value );
+};
+
+template<class T>
+constexpr bool mayWatchValue = decltype( Subject::valueAttr )::isOf<T>;
+static_assert( mayWatchValue<Subject const> && mayWatchValue<Special> && !mayWatchValue<Other> );
+
 // Writes down every notice: "*" for a handler without a key, then the key for one with.
 struct Listener : Vek::Entity {
    explicit Listener( Ptr<Subject> const & subject )
