@@ -82,6 +82,7 @@ class CounterInterfaceSm : public RegisterPollSm {
    // For the machines of single ports.
    Vek::Ptr<Hardware::Kora::Counters::Status> const & status() const { return in_.status; }
    Vek::Ptr<CountedPorts> const & countedPorts() const { return countedPorts_; }
+   Vek::Ptr<MacsecCounters> const & macsecCounters() const { return macsecCounters_; }
    Vek::Ptr<Hardware::Kora::FapIntfCounterRegInfo> const & fapRegInfo(
       Hardware::Kora::FapRevision const & revision ) const {
       return in_.intfCounterRegDir->fapRegInfo( revision );

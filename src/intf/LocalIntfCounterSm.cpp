@@ -70,6 +70,8 @@ void LocalIntfCounterSm::comesToItsPlace( bool isFollowed ) {
       status.qualifiedIntfIs( port.intfId, its.portGenTime );
    else
       status.qualifiedIntfDel( port.intfId );
+   if( !isFirst && !isNew && !isFollowed ) // of another card, all totals are new
+      counterInterfaceSm_->macsecCounters()->beginsAnew( port.intfId );
    auto & countedPorts = *counterInterfaceSm_->countedPorts();
    if( before != port )
       for( CountedPort const & its :

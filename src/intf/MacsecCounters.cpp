@@ -50,6 +50,13 @@ void MacsecCounters::handleMacsecStatus( IntfId const & intfId ) {
    doInitMacSecCounterStatus( intfId );
 }
 
+void MacsecCounters::beginsAnew( IntfId const & intfId ) {
+   if( macSecCounterStatus_.erase( intfId ) )
+      clearLocalCopy( intfId );
+   if( macsecStatus_ )
+      handleMacsecStatus( intfId );
+}
+
 void MacsecCounters::clearLocalCopy( IntfId const & intfId ) {
    VEK_TRACE( intfTrace, 4, "doInitMacSecCounterStatus clear localcopy for: ", intfId );
    localCopy().currentIs( { intfId } );

@@ -27,6 +27,9 @@ class MacsecCounters : public Vek::Entity {
       Vek::Seconds since; // 0: nobody knows
    };
 
+   // The port has come to a place where others may have counted: what its engine has counted until now is no matter.
+   void beginsAnew( Nelto::IntfId const & intfId );
+
    // What was counted since the last call; none for a port that counts for itself. To be asked once a poll.
    std::optional<Counted> counted( Nelto::IntfId const & intfId );
 

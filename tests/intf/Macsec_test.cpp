@@ -213,8 +213,19 @@ struct MacsecLife : testing::TestWithParam<U32> {
       port.sw.stop();
    }
 
+   void change( void ( Sim::Switch::*how )( Nelto::IntfId const & ) ) { // an agent sees it, or doesn't
+      if( below( 2 ) )
+         stop();
+      else if( !port.sw.agent() )
+         port.start();
+      ( port.sw.*how )( port.intf );
+      if( port.sw.agent() )
+         shown = 0;
+      port.sw.run( 6 );
+   }
+
    void happens() {
-      U32 const event = below( 9 );
+      U32 const event = below( 10 );
       life += " " + std::to_string( event );
       bool const isProtected = protection->intfHas( port.intf );
       switch( event ) {
@@ -241,7 +252,15 @@ struct MacsecLife : testing::TestWithParam<U32> {
       case 6:
          port.sw.kill( below( 300 ), 3 );
          break;
-      case 7: // the engine begins anew
+      case 7: // is split and merged again, and its engine goes on under its name
+         change( &Sim::Switch::split );
+         total += below( 1000 );
+         if( tells )
+            tell();
+         change( &Sim::Switch::merge );
+         last = isProtected && tells ? std::optional( total ) : std::nullopt;
+         break;
+      case 8: // the engine begins anew
          if( tells ) {
             total = 0;
             tell();
