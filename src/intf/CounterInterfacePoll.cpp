@@ -105,9 +105,9 @@ bool CounterInterfaceSm::doProcessResults() {
    statTrackers_->betweenProcessBeginStat->recordNow();
    RaiiDurationStatTracker const execTime( statTrackers_->doProcessResultsExecTime );
    VEK_TRACE( intfTrace, 7, "CounterInterfaceSm::doProcessResults dequeue start" );
-   Vek::Seconds const now = System::currentTime();
+   Vek::Seconds const readTime = in_.status->timestampLastPoll(); // the answers may have waited for long
    for( auto const & [ intfId, sm ] : counterDirSm_ )
-      doProcessPort( *sm, now );
+      doProcessPort( *sm, readTime );
    ring()->reclaim();
    in_.status->timestampLastFetchIs( System::currentTime() );
    in_.status->fetchCountInc( 1 );
@@ -117,7 +117,7 @@ bool CounterInterfaceSm::doProcessResults() {
    return true;
 }
 
-void CounterInterfaceSm::doProcessPort( LocalIntfCounterSm & sm, Vek::Seconds now ) {
+void CounterInterfaceSm::doProcessPort( LocalIntfCounterSm & sm, Vek::Seconds readTime ) {
    LocalIntfCounterDir & licd = sm.licd();
    if( !licd.readsAsked() ) {
       pfcWatchdog_->portSkipped( licd.intfId );
@@ -130,14 +130,14 @@ void CounterInterfaceSm::doProcessPort( LocalIntfCounterSm & sm, Vek::Seconds no
    case LocalIntfCounterDir::firstReads:
       FLIT( intfFlitlog, "CounterInterfaceSm::doProcessResults SR state: ", licd.scrubReadState(),
          " intfId: ", licd.intfId );
-      doBeginRates( licd, now );
+      doBeginRates( licd, readTime );
       break;
    case LocalIntfCounterDir::counts:
-      doCountIntf( licd, now );
+      doCountIntf( licd, readTime );
       break;
    }
    if( licd.pausesKnown() )
-      pfcWatchdog_->doProcessPfcCounters( licd, now );
+      pfcWatchdog_->doProcessPfcCounters( licd, readTime );
    else
       pfcWatchdog_->portSkipped( licd.intfId );
    if( licd.initializing() ) // it was to be set up anew meanwhile
@@ -157,20 +157,20 @@ CounterInterfaceSm::~CounterInterfaceSm() {
          }
 }
 
-void CounterInterfaceSm::doBeginRates( LocalIntfCounterDir & licd, Vek::Seconds now ) {
+void CounterInterfaceSm::doBeginRates( LocalIntfCounterDir & licd, Vek::Seconds readTime ) {
    EthIntfCounterPlinx * const published = in_.allEthIntfCounters->counter().entry( licd.intfId, licd.published );
    if( !published )
       return;
-   licd.rates.begin( published->intfRates, now );
+   licd.rates.begin( published->intfRates, readTime );
    in_.allEthIntfCounters->counterCommit( published );
 }
 
-void CounterInterfaceSm::doCountIntf( LocalIntfCounterDir & licd, Vek::Seconds now ) {
+void CounterInterfaceSm::doCountIntf( LocalIntfCounterDir & licd, Vek::Seconds readTime ) {
    constexpr U64 notAvailable = U64( 1 ) << 63;
    auto const macsec = macsecCounters_->counted( licd.intfId );
    PortStatistics counted( licd, macsec ? &macsec->counters : nullptr );
    counted.intf.counter[ IntfStatistics::inDiscards ] = licd.doLookupInDiscardForIntf();
-   counted.intf.timestamp = macsec ? macsec->counters.timestamp : now;
+   counted.intf.timestamp = macsec ? macsec->counters.timestamp : readTime;
    U64 const discards = in_.intfDiscardCounters->discardCounter( licd.intfId );
    ucastPkts_.inUcastPkts += counted.intf.counter[ IntfStatistics::inUcastPkts ];
    ucastPkts_.outUcastPkts += counted.intf.counter[ IntfStatistics::outUcastPkts ];
@@ -186,11 +186,11 @@ void CounterInterfaceSm::doCountIntf( LocalIntfCounterDir & licd, Vek::Seconds n
    if( macsec ) { // which counts on a time of its own
       rates.updateTime = macsec->since;
       rates = updateIntfMovingAverages( rates, counted.intf, counted.intf.timestamp, licd.loadInterval, global );
-      if( now - total.timestamp > PortRates::patience ) // the engine has fallen silent
+      if( readTime - total.timestamp > PortRates::patience ) // the engine has fallen silent
          rates = { .updateTime = rates.updateTime };
-      licd.rates.takeOver( rates, licd, now );
+      licd.rates.takeOver( rates, licd, readTime );
    } else
-      licd.rates.update( rates, licd, now, global );
+      licd.rates.update( rates, licd, readTime, global );
    for( U32 position = 0; position != total.counter.size(); ++position ) {
       U64 & its = total.counter[ position ];
       U64 const more = counted.intf.counter[ position ];

@@ -115,9 +115,9 @@ class CounterInterfaceSm : public RegisterPollSm {
    void handleEnqueueRequest();
    void handleProcessRequest();
    void handlePeriodPoll();
-   void doProcessPort( LocalIntfCounterSm & sm, Vek::Seconds now );
-   void doCountIntf( LocalIntfCounterDir & port, Vek::Seconds now );
-   void doBeginRates( LocalIntfCounterDir & licd, Vek::Seconds now );
+   void doProcessPort( LocalIntfCounterSm & sm, Vek::Seconds readTime );
+   void doCountIntf( LocalIntfCounterDir & port, Vek::Seconds readTime );
+   void doBeginRates( LocalIntfCounterDir & licd, Vek::Seconds readTime );
 
    CounterInterfaceInputs const in_;
    Vek::Ptr<PfcWatchdog> const pfcWatchdog_;
