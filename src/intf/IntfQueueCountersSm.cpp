@@ -23,11 +23,10 @@ IntfQueueCountersSm::IntfQueueCountersSm( Vek::Ptr<AllEthPhyIntfStatusDir const>
      counterAccessor_( counterAccessor ),
      intfConfigDir_( intfConfigDir ),
      globalIntfConfig_( globalIntfConfig ),
+     counterEnginePollStatus_( counterEnginePollStatus ),
      waiting_( counterAccessor->koraStatus(), [ this ]( IntfId const & intfId ) { handleIntf( intfId ); } ),
      intfStatusDir_(
         intfStatusDir, this, { { AllEthPhyIntfStatusDir::intfStatusAttr, &IntfQueueCountersSm::handleIntf } } ),
-     counterEnginePollStatus_(
-        counterEnginePollStatus, this, { { PollStatus::pollCountAttr, &IntfQueueCountersSm::handlePollCount } } ),
      timer_( Vek::activityManager().clock(), this, &IntfQueueCountersSm::handleTimer ) {
    VEK_TRACE( trace, 0, "IntfQueueCountersSm::handleInitialized" );
    for( auto const & [ intfId, known ] : intfQueueCountersAccessor->queueCounterWriterConfig()->intf() )
@@ -70,25 +69,29 @@ void IntfQueueCountersSm::setCurrentIntfQueueCounter( IntfId const & intfId ) {
       VEK_TRACE( trace, 9, "IntfQueueCountersSm::setCurrentIntfQueueCounter intfId: ", intfId,
          " ingrDrop: ", droppedPackets( in ),
          Hardware::Kora::useEgqTm( revision.majorRev ) ? " egrTmDrop: " : " egrDrop: ", droppedPackets( out ) );
-   Interface::QueueCounter::IntfQueueCounter entry{ intfId };
+   auto const & published = intfQueueCountersAccessor_->allIntfQueueCounters();
+   auto const & status = *counterAccessor_->koraStatus();
+   auto before = published->intfQueueCounter( intfId );
+   if( !intfQueueCountersAccessor_->queueCounterWriterConfig()->intfHas( intfId )
+      || before.updateTime < status.slotInfo( intfIdToLinecardName( status, intfId ) ).cardGenIdTime )
+      before = {}; // else a former agent has rated it all along
+   Interface::QueueCounter::IntfQueueCounter entry{ .intfId = intfId, .updateTime = before.updateTime };
    for( U32 queue = 0; queue != in.size(); ++queue ) {
       IntfQueueRateStat its = out[ queue ];
       its += in[ queue ];
       entry.intfQueueStat[ queue ] = { static_cast<U8>( queue / 8 ), its.bytes, its.pkts, its.bytesDropped,
          its.pktsDropped };
-      entry.intfQueueRates[ queue ] = {};
+      entry.intfQueueRates[ queue ] = before.intfQueueRates[ queue ];
       entry.totalPktsDropped += its.pktsDropped;
       entry.totalBytesDropped += its.bytesDropped;
    }
-   intfQueueCountersAccessor_->allIntfQueueCounters()->intfQueueCounterIs( entry );
+   published->intfQueueCounterIs( entry );
 }
 
 void IntfQueueCountersSm::handleTimer() {
    VEK_TRACE( trace, 8, "IntfQueueCountersSm::handleTimer" );
-   if( polled_ )
-      intfQueueCountersAccessor_->updateQueueCounterRates( *polled_, counterEnginePollStatus_, intfConfigDir_,
-         globalIntfConfig_, counterAccessor_->koraStatus(), counterAccessor_->tmMapping(),
-         counterAccessor_->trafficClassMapping() );
+   intfQueueCountersAccessor_->updateQueueCounterRates( counterEnginePollStatus_, intfConfigDir_, globalIntfConfig_,
+      counterAccessor_->koraStatus(), counterAccessor_->tmMapping(), counterAccessor_->trafficClassMapping() );
    timer_.timeMinIs( Vek::System::currentTime() + periodPoll );
 }
 

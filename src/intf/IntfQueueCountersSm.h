@@ -1,7 +1,7 @@
 #pragma once
 // Publishes what the queues of each Ethernet interface count. An interface's entry begins with what they have counted
 // since it came; the queue-counter feature adds all that follows. This machine makes rates of it: what the polls of the
-// chips have told, by the time that lies between them.
+// chips have told, by the time that lies between them. They go on from those of a former agent.
 
 #include "queue/CountedQueues.h"
 #include "vek/Loop.h"
@@ -24,17 +24,15 @@ class IntfQueueCountersSm : public Vek::Entity {
  private:
    void handleIntf( Nelto::IntfId const & intfId );
    void setCurrentIntfQueueCounter( Nelto::IntfId const & intfId );
-   void handlePollCount() { polled_ = Vek::System::currentTime(); }
    void handleTimer();
 
    Vek::Ptr<IntfQueueCountersAccessor> const intfQueueCountersAccessor_;
    Vek::Ptr<CounterEngineAccessor const> const counterAccessor_;
    Vek::Ptr<Interface::AllEthPhyIntfConfigDir const> const intfConfigDir_;
    Vek::Ptr<Interface::GlobalIntfConfig const> const globalIntfConfig_;
+   Vek::Ptr<PollStatus const> const counterEnginePollStatus_;
    WaitingIntfs waiting_;
-   std::optional<Vek::Seconds> polled_; // the chips, last time
    Vek::Watch<Interface::AllEthPhyIntfStatusDir const> const intfStatusDir_;
-   Vek::Watch<PollStatus const> const counterEnginePollStatus_;
    Vek::Timer timer_;
 };
 

@@ -44,7 +44,7 @@ void IntfQueueCountersAccessor::updateCounters( IntfId const & intfId, IntfQueue
    allIntfQueueCounters_->intfQueueCounterCommit( entry );
 }
 
-void IntfQueueCountersAccessor::updateQueueCounterRates( Vek::Seconds pollTime,
+void IntfQueueCountersAccessor::updateQueueCounterRates(
    Vek::Ptr<Hardware::Kora::CounterEnginePollStatus const> const & polls,
    Vek::Ptr<Interface::AllEthPhyIntfConfigDir const> const & intfConfigDir,
    Vek::Ptr<Interface::GlobalIntfConfig const> const & globalIntfConfig,
@@ -55,9 +55,9 @@ void IntfQueueCountersAccessor::updateQueueCounterRates( Vek::Seconds pollTime,
          tmMapping->tmMapValid(), ", tcMapping valid ", tcMapping->mappingValid() );
       return;
    }
+   Vek::Seconds const pollTime = polls->pollTime();
    for( auto const & [ intfId, counter ] : deltaCounters() ) {
-      auto const before = allIntfQueueCounters_->intfQueueCounter().lookup( intfId );
-      if( !before ) {
+      if( !allIntfQueueCounters_->intfQueueCounterHas( intfId ) ) {
          VEK_TRACE( trace, 0, "Plinx queue counters not ready yet for interface ", intfId,
             ", ignoring queue counter rate update" );
          continue;
@@ -85,15 +85,17 @@ void IntfQueueCountersAccessor::updateQueueCounterRates( Vek::Seconds pollTime,
          VEK_TRACE( trace, 0, "No load interval for interface ", intfId );
          continue;
       }
-      F64 const elapsed = pollTime - before->updateTime;
+      F64 const elapsed = pollTime - counter->since;
       if( elapsed <= 0 || polls->chipPolls( portTmMap.fapId ).isUnread() )
          continue;
+      IntfQueueStats & deltas = counter->intfQueueStat;
+      if( !std::exchange( counter->since, pollTime ) ) {
+         deltas = {};
+         continue;
+      }
 
       bool const countsOnEgqTm = useEgqTm( tmMapping->fapTmMap( portTmMap.fapId ).fapRevision.majorRev );
       IntfQueueCounter & entry = *allIntfQueueCounters_->intfQueueCounter().entry( intfId );
-      IntfQueueStats & deltas = counter->intfQueueStat;
-      if( !entry.updateTime )
-         deltas = {};
       for( U32 queue = 0; queue != queues; ++queue ) {
          IntfQueueRateStat stat = deltas[ queue ];
          if( countsOnEgqTm && isAmbiguousTc( queue % 8, portTmMap.numQPairs, tcMapping ) ) {
@@ -133,6 +135,7 @@ void IntfQueueCountersAccessor::clearAllQueueCounterRates() {
       entry->updateTime = now;
       allIntfQueueCounters_->intfQueueCounterCommit( entry );
       deltas->intfQueueStat = {};
+      deltas->since = now;
    }
 }
 

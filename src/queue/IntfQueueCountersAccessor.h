@@ -41,8 +41,9 @@ constexpr U32 queueOf( U32 tc, CrpsCounters::DestinationClass destinationClass )
 
 using IntfQueueStats = Slots<IntfQueueRateStat, QueueRateStatIndex>;
 
-struct IntfQueueRateCounter : Vek::Entity { // what came since the rates were updated
+struct IntfQueueRateCounter : Vek::Entity { // what the polls have told since the rates were updated
    IntfQueueStats intfQueueStat{};
+   Vek::Seconds since = 0; // the time of the last poll before; 0: nobody knows
 };
 
 class IntfQueueCountersAccessor : public Vek::Entity {
@@ -64,11 +65,10 @@ class IntfQueueCountersAccessor : public Vek::Entity {
    // Adds what the chips have told of an interface's queues.
    void updateCounters( Nelto::IntfId const & intfId, IntfQueueStats const & counts, bool egress );
 
-   // After the poll of the chips at that time. An interface whose place on the chips or whose load interval isn't known
+   // By the time between the polls of the chips. An interface whose place on the chips or whose load interval isn't known
    // now keeps its deltas for the next time, and so does one whose chip has missed the poll. What comes first isn't
    // rated: nobody knows since when it was counted.
-   void updateQueueCounterRates( Vek::Seconds pollTime,
-      Vek::Ptr<Hardware::Kora::CounterEnginePollStatus const> const & polls,
+   void updateQueueCounterRates( Vek::Ptr<Hardware::Kora::CounterEnginePollStatus const> const & polls,
       Vek::Ptr<Interface::AllEthPhyIntfConfigDir const> const & intfConfigDir,
       Vek::Ptr<Interface::GlobalIntfConfig const> const & globalIntfConfig,
       Vek::Ptr<Hardware::Kora::Status const> const & koraStatus, Vek::Ptr<KoraTm::TmMapping const> const & tmMapping,

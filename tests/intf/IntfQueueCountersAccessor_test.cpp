@@ -37,8 +37,9 @@ struct IntfQueueCounters : testing::Test {
    }
 
    void update( Vek::Seconds now ) {
+      polls->pollTimeIs( now );
       accessor->updateQueueCounterRates(
-         now, polls, configs, make<Interface::GlobalIntfConfig>(), status, tmMapping, tcMapping );
+         polls, configs, make<Interface::GlobalIntfConfig>(), status, tmMapping, tcMapping );
    }
 
    void drop( U32 queue, U64 packets ) {

@@ -16,21 +16,25 @@ struct SteadyStream : testing::Test {
       port.start();
    }
 
+   void come( U64 more ) {
+      port.count( { { port.inUcastFrames, more } } );
+      port.sw.count( FlexCounters::EgressQueue_, place.fapId, place.coreId, ofClass2(), { more, 100 * more } );
+      frames += more;
+   }
+
    void flow( Vek::Seconds duration ) {
       for( Vek::Seconds const end = Vek::System::currentTime() + duration; Vek::System::currentTime() < end; ) {
-         port.count( { { port.inUcastFrames, 500 } } );
-         frames += 500;
+         come( 500 );
          if( frames % 5000 == 0 ) { // the engine tells what it has counted now and then
             UxoMacSec::Counters::MacSecIntfCounters its{ Vek::System::currentTime() };
             its.counter[ 22 ] = frames;
             port.sw.table<UxoMacSec::Counters::Status>( "hardware/counter/macsec/Linecard3" )
                ->counterIs( { port.intf, its } );
          }
-         port.sw.count( FlexCounters::EgressQueue_, place.fapId, place.coreId, ofClass2(), { 500, 50'000 } );
          port.sw.run( 0.5 );
          if( port.agent && port.sw.agent() ) {
             highest = std::max( { highest, ofPort(), ofQueue() } );
-            lowest = std::min( lowest, ofPort() );
+            lowest = std::min( { lowest, ofPort(), ofQueue() } );
          }
       }
    }
@@ -71,6 +75,25 @@ TEST_F( SteadyStream, showsItsRateAfterAnyBreak ) {
       std::function<void()> happens;
    } const breaks[] = {
       { "the port is set up anew", setUpAnew },
+      { "ports are mapped again and again",
+         [ & ] {
+            drains->pollPeriodIs( 5 );
+            for( U32 times = 0; times != 10; ++times ) {
+               port.sw.change( [] {} );
+               flow( 5.5 );
+            }
+            drains->pollPeriodIs( 1 );
+         } },
+      { "the agent stands still before it counts what it has read",
+         [ & ] {
+            for( U32 times = 0; times != 3; ++times ) {
+               polls->enqueueRequestInc( 1 );
+               port.sw.run( 0.01 );
+               Vek::System::timeIs( Vek::System::currentTime() + 5 );
+               come( 5000 );
+               flow( 5 );
+            }
+         } },
       { "no polls",
          [ & ] {
             polls->pollIntervalIs( 0 );
