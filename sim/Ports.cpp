@@ -94,7 +94,7 @@ void Ports::handleRead( Chip const * chip, Chip::Place const & place, U64 count 
 void Ports::handlePublished( Port & port, IntfId const & intf ) {
    if( !port.any( &Rate::read ) )
       return;
-   F64 const now = Vek::System::currentTime();
+   F64 const now = polls_->timestampLastPoll();     // when they were read
    bool const all = !port.begun || !port.published; // begin with this poll
    if( port.begun )                                 // the first read tells nothing, nor what was counted before it
       port.discards = port.taken[ discardsIn ];
