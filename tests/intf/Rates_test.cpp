@@ -154,6 +154,18 @@ TEST_F( SteadyStream, goesOnWithAnotherStatus ) {
    EXPECT_NEAR( ofQueue(), 1000, 100 );
 }
 
+TEST_F( SteadyStream, isNotThatOfAnotherCard ) {
+   flow( 60 );
+   port.agent = nullptr;
+   port.sw.stop();
+   port.sw.pull( port.slot );
+   port.sw.card( port.slot, Sim::Jericho2B0 ).ports( 1 );
+   port.start();
+   port.sw.run( 3 );
+   EXPECT_EQ( ofPort(), 0 );
+   EXPECT_EQ( ofQueue(), 0 );
+}
+
 // Else a port that is down would show traffic as long as it has a broken register.
 TEST_F( SteadyStream, isForgottenWhereItsRegisterCannotBeReadAnyMore ) {
    flow( 60 );
