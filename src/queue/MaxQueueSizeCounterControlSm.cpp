@@ -32,6 +32,8 @@ void MaxQueueSizeCounterControlSm::setupCounterMemory() {
       " mounting Plinx table on path: ", Catalogue::longestQueues.folder() );
    plinxTable_ = mountTable<MaxQueueSizeCounterTable>(
       commonSmInfo()->entityManager(), Catalogue::longestQueues, VekPlinx::writer, 256 );
+   cards_.writerIs( "KoraCounters/cardsOfLongestQueues" );
+   cards_.resize( koraStatus_->maxFapsInSystem() );
    handlePortMapVersion();
 }
 
@@ -59,14 +61,25 @@ void MaxQueueSizeCounterControlSm::updateCounters(
 void MaxQueueSizeCounterControlSm::handlePortMapVersion() {
    VEK_TRACE( trace, 1, "MaxQueueSizeCounterControlSm::", "handlePortMapVersion",
       " portMapVersionNumber: ", koraStatus_->portMapVersionNumber() );
-   if( !plinxTable_ || !koraStatus_->portMapValid() )
+   if( !plinxTable_ )
       return;
+   std::map<U32, F64> cards;
+   for( auto const & [ name, slot ] : koraStatus_->slotInfo() )
+      for( FapId const fap : fapsOfSlot( *koraStatus_, slot ) )
+         cards[ fap ] = slot.cardGenIdTime;
+   auto const isReplaced = [ & ]( U32 fap ) {
+      auto const now = cards.find( fap );
+      return now != cards.end() && cards_[ fap ] && cards_[ fap ] != now->second;
+   };
    for( auto const & entry : plinxTable_->entry() )
-      if( U32 const fap = entry.key.fapId; fap > FapId::bounds.max || hasLeft( *koraStatus_, fap ) ) {
+      if( U32 const fap = entry.key.fapId;
+          fap > FapId::bounds.max || hasLeft( *koraStatus_, fap ) || isReplaced( fap ) ) {
          VEK_TRACE( trace, 8, "handlePortMapVersion", " deleting counter entry, fapId ", fap, ", coreId ",
             entry.key.coreId, ", voqId ", entry.key.voqId );
          plinxTable_->entryDel( entry.key );
       }
+   for( auto const & [ fap, time ] : cards )
+      cards_.is( fap, time );
 }
 
 } // namespace KoraCounters

@@ -1,10 +1,11 @@
 #pragma once
 // Publishes how long each virtual output queue has been at most, as its chip reported it last. Queues of chips that are
-// gone go with the next port map.
+// gone go with the next port map, and those of a card that was replaced while nobody counted them as soon as somebody does.
 
 #include "feature/FlexCounterControlSm.h"
 #include "flexcounters/FlexCounters.h"
 #include "kora/Tables.h"
+#include "plinx/Storage.h"
 
 namespace KoraCounters {
 
@@ -25,6 +26,7 @@ class MaxQueueSizeCounterControlSm : public FlexCounterControlSm {
    void handlePortMapVersion();
 
    Vek::Ptr<Hardware::Kora::MaxQueueSizeCounterTable> plinxTable_; // null: no counter memory
+   Plinx::Array<F64> cards_; // by FAP: when it came, of those that are published. Their own time is the wall clock's
    Vek::Watch<Hardware::Kora::Status const> const koraStatus_;
 };
 
