@@ -1,6 +1,6 @@
 #pragma once
 // The tables that the counters agent publishes: path, key and record of each, as the agent itself mounts them. Any process
-// may read them, with no more of the agent than this header and plinx/Reader.h:
+// may read them, with no more of the agent than this header and plinx/Reader.h, which need C++20:
 //
 //    Catalogue::TableReader ports( Catalogue::ports );
 //    if( std::optional<Catalogue::Port> const port = ports.lookup( "Ethernet3/1" ) )
@@ -40,6 +40,10 @@ struct Array : Place {}; // of counts
 
 template<class K, class R>
 struct Pair {
+   constexpr Pair( std::string_view itsTotals, std::string_view itsSnapshots )
+      : totals{ { itsTotals } },
+        snapshots{ { itsSnapshots } } {}
+
    Table<K, R> totals, snapshots;
 };
 
@@ -255,10 +259,12 @@ struct QueueOut {
    auto operator<=>( QueueOut const & ) const = default;
 };
 
-constexpr Queues<QueueIn> queuesIn{ "flexCounter/table/IngressVoq/all/current/ingressVoqCountersMap",
-   "flexCounter/table/IngressVoq/all/snapshot/ingressVoqCountersMap", "IngressVoq" };
-constexpr Queues<QueueOut> queuesOut{ "flexCounter/table/EgressQueue/all/current/egressQueueCountersMap",
-   "flexCounter/table/EgressQueue/all/snapshot/egressQueueCountersMap", "EgressQueue" };
+constexpr Queues<QueueIn> queuesIn{ { "flexCounter/table/IngressVoq/all/current/ingressVoqCountersMap",
+                                       "flexCounter/table/IngressVoq/all/snapshot/ingressVoqCountersMap" },
+   "IngressVoq" };
+constexpr Queues<QueueOut> queuesOut{ { "flexCounter/table/EgressQueue/all/current/egressQueueCountersMap",
+                                         "flexCounter/table/EgressQueue/all/snapshot/egressQueueCountersMap" },
+   "EgressQueue" };
 
 inline Array queueCounts( char const * when, unsigned chip, char const * feature ) { // "current" or "snapshot"
    char path[ 80 ];
@@ -455,6 +461,16 @@ struct ArrayReader : Plinx::ArrayReader<std::uint64_t> {
       : Plinx::ArrayReader<std::uint64_t>( root, its.file() ) {}
 };
 
+// A change takes microseconds, if its writer gets to run. Who meets one looks again, until look() finds all settled, or for a
+// second: then its writer has died, and the next agent puts it in order.
+template<class F>
+void untilSettled( F const & look ) {
+   using Clock = std::chrono::steady_clock;
+   bool settled = look();
+   for( auto const end = Clock::now() + std::chrono::seconds( 1 ); !settled && Clock::now() < end; settled = look() )
+      usleep( 100 );
+}
+
 template<class K, class R>
 class PairReader {
  public:
@@ -464,18 +480,9 @@ class PairReader {
 
    // Both as they were at one moment. None while one of them is missing: the object has just come, or is about to go.
    std::optional<std::pair<R, R>> lookup( K const & key, Plinx::Hint const & hint = {} ) {
-      std::optional<R> snapshot = snapshots_.lookup( key, hint );
-      for( int tries = 0; tries != 100; ++tries ) {
-         std::optional<R> const total = totals_.lookup( key, hint );
-         if( snapshot != std::exchange( snapshot, snapshots_.lookup( key, hint ) ) )
-            continue;
-         if( total && snapshot )
-            return std::pair( *total, *snapshot );
-         if( !total && !snapshot )
-            break;
-         sched_yield(); // or both are changing
-      }
-      return std::nullopt;
+      Both both;
+      untilSettled( [ & ] { return look( key, hint, both ); } );
+      return both;
    }
 
    template<class F>
@@ -484,12 +491,31 @@ class PairReader {
       R total;
       for( Plinx::U32 slot = 0; totals_.next( slot, total ); ++slot )
          keys[ Plinx::Table<K, R>::keyOf( total ) ].slot = slot;
-      for( auto const & [ key, hint ] : keys )
-         if( auto const its = lookup( key, hint ) )
-            f( key, its->first, its->second );
+      untilSettled( [ & ] {
+         std::erase_if( keys, [ & ]( auto const & its ) {
+            Both both;
+            bool const settled = look( its.first, its.second, both );
+            if( both )
+               f( its.first, both->first, both->second );
+            return settled;
+         } );
+         return keys.empty();
+      } );
    }
 
  private:
+   using Both = std::optional<std::pair<R, R>>;
+
+   // False: they are changing. While both do, there is a total without its snapshot.
+   bool look( K const & key, Plinx::Hint const & hint, Both & both ) {
+      std::optional<R> const snapshot = snapshots_.lookup( key, hint ), total = totals_.lookup( key, hint );
+      if( snapshot != snapshots_.lookup( key, hint ) )
+         return false;
+      if( total && snapshot )
+         both.emplace( *total, *snapshot );
+      return snapshot || !total || !snapshots_.isThere();
+   }
+
    TableReader<K, R> totals_;
    TableReader<K, R> snapshots_;
 };
@@ -505,21 +531,33 @@ class QueueReader {
         feature_( its.feature ),
         places_( its.places.snapshots, root ) {}
 
+   // A queue that an agent has left half changed when it died isn't told until the next one has put it in order.
    template<class F>
    void for_each( F const & f ) { // f( key, counts )
       findChips();
-      std::vector<std::pair<std::uint32_t, Place>> places; // before the parts: counts may move to others
-      Place place;
-      for( std::uint32_t slot = 0; places_.next( slot, place ); ++slot )
-         places.emplace_back( slot, place );
-      findParts();
-      for( auto const & [ slot, its ] : places )
-         if( auto const counts = sinceClear( slot, its ) )
-            f( its.key, std::bit_cast<QueueCounts>( *counts ) );
+      std::vector<Found> queues;
+      Found its;
+      for( its.slot = 0; places_.next( its.slot, its.place ); ++its.slot )
+         queues.push_back( its );
+      untilSettled( [ & ] {
+         findParts(); // after the places: counts may have moved to others
+         auto changing = queues.begin();
+         for( Found & queue : queues )
+            if( !tell( queue, f ) )
+               *changing++ = queue;
+         queues.erase( changing, queues.end() );
+         return queues.empty();
+      } );
    }
 
  private:
    using Place = QueuePlace<K>;
+
+   struct Found {
+      std::uint32_t slot;
+      Place place;
+   };
+
    using Counts = std::array<std::uint64_t, sizeof( QueueCounts ) / sizeof( std::uint64_t )>;
 
    struct Chip {
@@ -569,27 +607,24 @@ class QueueReader {
       }
    }
 
-   // None when it went meanwhile, or when somebody died over it; the next agent puts it in order.
-   std::optional<Counts> sinceClear( std::uint32_t slot, Place place ) {
-      for( int tries = 0; tries != 1000; ++tries ) {
-         Counts counts{};
-         for( std::size_t chip = 0; chip != chips_.size(); ++chip )
-            if( isOn( chip, place.key ) && chips_[ chip ].counts( place.index ) )
-               for( std::uint32_t at = 0; at != counts.size(); ++at )
-                  counts[ at ] += chips_[ chip ].now[ place.index + at ] - chips_[ chip ].then[ place.index + at ];
-         std::atomic_thread_fence( std::memory_order_acquire );
-         std::uint32_t same = slot;
-         Place now;
-         if( !places_.next( same, now ) || same != slot || now.key != place.key )
-            break;
-         if( now == place && place.version % 2 == 0 )
-            return counts;
-         if( now != place )
-            findParts();
-         place = now;
-         sched_yield();
-      }
-      return std::nullopt;
+   // False: it is changing, or has moved. One that has gone is settled.
+   template<class F>
+   bool tell( Found & its, F const & f ) {
+      std::uint32_t const first = its.place.index;
+      Counts counts{};
+      for( std::size_t chip = 0; chip != chips_.size(); ++chip )
+         if( isOn( chip, its.place.key ) && chips_[ chip ].counts( first ) )
+            for( std::uint32_t at = 0; at != counts.size(); ++at )
+               counts[ at ] += chips_[ chip ].now[ first + at ] - chips_[ chip ].then[ first + at ];
+      std::atomic_thread_fence( std::memory_order_acquire );
+      Found now{ its.slot, {} };
+      if( !places_.next( now.slot, now.place ) || now.slot != its.slot || now.place.key != its.place.key )
+         return true;
+      bool const settled = now.place == its.place && now.place.version % 2 == 0;
+      if( settled )
+         f( its.place.key, std::bit_cast<QueueCounts>( counts ) );
+      its = now;
+      return settled;
    }
 
    std::string const root_;

@@ -1,6 +1,6 @@
 #pragma once
-// Reads the shared tables and arrays from any process while their owner writes them. This header stands alone.
-// plinx/Catalogue.h lists what the counters agent publishes.
+// Reads the shared tables and arrays from any process while their owner writes them. This header stands alone, and needs
+// C++20. plinx/Catalogue.h lists what the counters agent publishes.
 //
 //    Plinx::TableReader<Key, Record> things( Plinx::root(), "some/things" );
 //    if( std::optional<Record> const thing = things.lookup( key ) )

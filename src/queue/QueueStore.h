@@ -5,11 +5,13 @@
 //
 //  - What is read was there at one moment, whoever moves or clears the queue meanwhile.
 //  - It takes two look-ups to read a queue, or four since its last clear, on however many FAPs.
+//  - Another process waits for a change, a second at most. Those whose writer has died over them cost that second together.
 
 #include "koracounters/QueueCounters.h"
 
 #include <chrono>
 #include <sched.h>
+#include <unordered_set>
 
 namespace KoraCounters {
 
@@ -65,8 +67,15 @@ class QueueStore {
          bool const settled = current->version % 2 == 0 && snapshot->version % 2 == 0;
          if( settled && find( current_, key ) == current && ( !sinceClear || find( snapshot_, key ) == snapshot ) )
             return counts;
+         if( left_.contains( *current ) || left_.contains( *snapshot ) )
+            return QueueBlock();
          sched_yield();
       } while( std::chrono::steady_clock::now() - start < patience_ );
+      if( patience_ != patience_.zero() )
+         for( Kind const * const kind : { &current_, &snapshot_ } )
+            for( Record const & its : kind->table )
+               if( its.version % 2 )
+                  left_.insert( its );
       return QueueBlock();
    }
 
@@ -106,6 +115,7 @@ class QueueStore {
    }
 
    std::chrono::seconds const patience_; // a change takes microseconds, if its writer gets to run
+   mutable std::unordered_set<Record> left_; // half changed, by a dead writer
    mutable U64 lookups_ = 0;
 };
 

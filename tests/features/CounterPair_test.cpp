@@ -76,6 +76,25 @@ TEST( CounterPair, changesAsAWholeEvenIfItsWriterDies ) {
       }
 }
 
+// Whoever reads meanwhile finds each object, however long its writer stands still between two writes.
+TEST( CounterPair, isThereWhileBothTablesChange ) {
+   SharedRoot const root;
+   Pair( "totals", "snapshots" ).is( { 1, 10 }, { 1, 3 } );
+   ChildProcess writer( [] {
+      Pair pair( "totals", "snapshots" );
+      Vek::afterWrite = [] { usleep( 20'000 ); };
+      pair.is( { 1, 3 }, { 1, U64( 3 ) - 10 } );
+      return true;
+   } );
+   Catalogue::PairReader reader( Catalogue::Pair<U64, Catalogue::Entry<U64, U64>>( "totals", "snapshots" ) );
+   for( U64 shown = 0; shown != 10; ) {
+      shown = 0;
+      reader.for_each( [ & ]( U64, auto const & now, auto const & then ) { shown = now.counts - then.counts; } );
+      ASSERT_TRUE( shown == 7 || shown == 10 ) << shown;
+   }
+   EXPECT_TRUE( writer.succeeded() );
+}
+
 // There is room for some of the tables that want to grow, but not for others. New objects may have to wait for room, but
 // none is counted where nobody sees it.
 TEST( CounterPair, showsAllThatItCountsOnceThereIsRoom ) {

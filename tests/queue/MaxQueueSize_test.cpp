@@ -27,9 +27,11 @@ TEST( MaxQueueSize, isShownAsLongAsTheChipIsThere ) {
    chips->portMapValidIs( true );
    chips->maxFapsInSystemIs( 6 );
    chips->maxFapsPerSlotIs( 1 );
-   auto const cardIs = [ & ]( U32 fap, bool there ) {
+   auto cardIs = [ &, time = 0.0 ]( U32 fap, bool there ) mutable {
       Hardware::Kora::SlotInfo slot;
       slot.slotType = Hardware::Kora::linecardSlot;
+      slot.numChips = 1;
+      slot.cardGenIdTime = there ? ++time : Vek::never;
       slot.firstFapId = fap;
       slot.slotState = there ? Hardware::Kora::slotStateInitialized_ : Hardware::Kora::slotStateAbsent_;
       chips->slotInfoIs( Vek::format( "Linecard%u", fap ), slot );
@@ -77,4 +79,13 @@ TEST( MaxQueueSize, isShownAsLongAsTheChipIsThere ) {
    EXPECT_EQ( shown(), ( std::map<U32, U32>{ { 5, 5 } } ) );
    cardIs( 5, false ); // after its ports
    EXPECT_EQ( shown(), ( std::map<U32, U32>() ) );
+
+   for( U32 const fap : { 3, 4 } ) {
+      cardIs( fap, true );
+      report( fap, 100, fap );
+   }
+   sm = nullptr;
+   cardIs( 3, true ); // another one
+   sm = make<MaxQueueSizeCounterControlSm>( engines, common );
+   EXPECT_EQ( shown(), ( std::map<U32, U32>{ { 4, 4 } } ) );
 }

@@ -2,6 +2,7 @@
 
 #include "agent/ClearCountersSm.h"
 #include "flexcounters/FlexCounters.h"
+#include "plinx/Catalogue.h"
 #include "queue/CounterQueueSm.h"
 #include "queue/QueueCountersControlSm.h"
 #include "queue/QueueIndex.h"
@@ -240,6 +241,44 @@ TEST_F( OnePort, losesNothingWhileCountsMove ) {
    }
    tables.ingressCurrentMem( 0 )->queueCounterInc( queue.index, end );
    EXPECT_TRUE( reader.succeeded() );
+}
+
+// A change may take long, if its writer doesn't get to run, or for ever, if that has died. Others wait for it, but not for each
+// queue anew.
+TEST_F( OnePort, isReadOnceItsChangeIsComplete ) {
+   auto const & tables = *accessor->queueCountersTables();
+   auto const versionsGoOn = [ & ] {
+      for( auto const & table :
+         { tables.ingressVoqCountersCurrentTable(), tables.ingressVoqCountersSnapshotTable() } )
+         for( IngressVoqCountersMap queue : table->ingressVoqCountersMap() ) {
+            ++queue.version;
+            table->ingressVoqCountersMapIs( queue );
+         }
+   };
+   auto const shown = [ & ] {
+      U64 packets = 0;
+      Catalogue::QueueReader( Catalogue::queuesIn ).for_each( [ & ]( auto const & key, auto const & its ) {
+         packets += key.intf.view() == intf.view() ? its.packets : 0;
+      } );
+      return packets;
+   };
+   count( 0, { 10, 1500, 2, 128 }, {} );
+   versionsGoOn();
+   ChildProcess reader( [ & ] { return shown() == 10; } );
+   usleep( 50'000 );
+   versionsGoOn();
+   EXPECT_TRUE( reader.succeeded() );
+
+   versionsGoOn(); // and no further
+   auto const other =
+      make<CounterEngineAccessor>( status, tmMapping, tcMapping, engines, make<Keldo::EntityManager>(), false );
+   auto const begin = std::chrono::steady_clock::now();
+   EXPECT_EQ( shown(), 0u );
+   EXPECT_EQ( other->ingressCounter( allOfIt ), IngressCounter() );
+   EXPECT_LT( std::chrono::steady_clock::now() - begin, std::chrono::seconds( 8 ) ) << "of sixteen queues";
+   versionsGoOn();
+   EXPECT_EQ( shown(), 10u );
+   EXPECT_EQ( other->ingressCounter( allOfIt ).pktEnq, 10u );
 }
 
 // Whoever looks after any write sees what was counted since the last clear, or less.
