@@ -272,6 +272,10 @@ inline Array queueCounts( char const * when, unsigned chip, char const * feature
    return { path };
 }
 
+// By chip: how it counts queues that leave. 1: each drop precedence, 2: all together, 0: it has counted none yet. A queue that
+// is on any chip has a place for either way, and where it goes the other way, a chip counts other queues.
+constexpr Array queueOutWays{ "flexCounter/table/EgressQueue/all/way" };
+
 struct PortChannelQueue { // that leaves
    Intf intf;
    std::uint8_t trafficClasses;
@@ -529,7 +533,8 @@ class QueueReader {
    explicit QueueReader( Queues<K> const & its, std::string const & root = Plinx::root() )
       : root_( root ),
         feature_( its.feature ),
-        places_( its.places.snapshots, root ) {}
+        places_( its.places.snapshots, root ),
+        ways_( queueOutWays, root ) {}
 
    // A queue that an agent has left half changed when it died isn't told until the next one has put it in order.
    template<class F>
@@ -573,11 +578,14 @@ class QueueReader {
 
    static constexpr std::size_t partSize = 4096; // no page is smaller
 
-   static bool isOn( std::size_t chip, K const & key ) {
-      if constexpr( requires { key.chip; } )
-         return key.chip == anyChip || key.chip == chip;
-      else
-         return true;
+   bool isOn( std::size_t chip, K const & key ) {
+      if constexpr( std::same_as<K, QueueOut> ) {
+         if( key.chip != anyChip )
+            return key.chip == chip;
+         std::uint64_t const way = ways_[ static_cast<std::uint32_t>( chip ) ];
+         return !way || way == ( key.dropPrecedences == 0x0f ? 2 : 1 );
+      }
+      return true;
    }
 
    void findChips() {
@@ -630,6 +638,7 @@ class QueueReader {
    std::string const root_;
    char const * const feature_;
    TableReader<K, Place> places_;
+   ArrayReader ways_;
    std::vector<Chip> chips_;
 };
 

@@ -1,6 +1,7 @@
 #include "queue/QueueRecords.h"
 
 #include "flexcounters/FlexCounters.h"
+#include "plinx/Catalogue.h"
 #include "queue/CountedQueues.h"
 #include "queue/CounterQueueUtil.h"
 
@@ -69,6 +70,8 @@ QueueRecords::QueueRecords( Vek::Ptr<Hardware::Kora::Status const> const & koraS
       ingressMem_.push_back( &tables->ingressCurrentMem( fap )->queueCounter() );
       egressMem_.push_back( &tables->egressCurrentMem( fap )->queueCounter() );
    }
+   egressWays_.writerIs( Catalogue::queueOutWays.file() );
+   egressWays_.resize( koraStatus->maxFapsInSystem() );
    for( U32 major = 0; major != egressPacketBytes_.size(); ++major )
       egressPacketBytes_[ major ] = CrpsCounters::crpsCountersFactory( static_cast<FapRevMajor>( major ) )
                                        ->packetByteCorrection( FlexCounters::EgressQueue_ );
@@ -106,6 +109,8 @@ void QueueRecords::handleEgressEntry( Record record ) {
          U32{ place_.major }, " ", U32{ koraStatus_->fapRevision( record.fap ).minorRev }, " is unknown" );
       return;
    }
+   if( U64 const way = useEgqTm( place_.major ) ? 2 : 1; egressWays_[ record.fap ] != way )
+      egressWays_.is( record.fap, way ); // before its counts
    record.bytes += record.packets * static_cast<U64>( egressPacketBytes_[ place_.major ] );
    if( useEgqTm( place_.major ) )
       handleEgressTmCrpsEntry( record );

@@ -83,6 +83,7 @@ class QueueRecords {
    std::array<S32, Hardware::Kora::majorQumran2a_ + 1> egressPacketBytes_; // to be added for each packet, by major
    QueueMem ingressMem_;
    QueueMem egressMem_;
+   Plinx::Array<U64> egressWays_; // Catalogue::queueOutWays
 
    std::unordered_map<Hardware::Kora::SystemPhyPortId, KoraTm::PortTmMap> ports_;    // with queue pairs
    std::unordered_multimap<FapCoreAndQpair, KoraTm::PortTmMap const *> portOfQPair_; // in there

@@ -5,6 +5,7 @@
 #include "agent/AgentFactory.h"
 #include "flexcounters/FlexCounters.h"
 #include "host/Readers.h"
+#include "kora/CrpsIndex.h"
 #include "plinx/Catalogue.h"
 #include "plinx/Mem.h"
 #include "queue/CounterEngineAccessor.h"
@@ -273,5 +274,46 @@ TEST_P( QueueRoad, eachPacketIsShownOnce ) {
 }
 
 INSTANTIATE_TEST_SUITE_P( Seeds, QueueRoad, seeds( 21 ) ); // a pair of chip families each
+
+// A port that is on every chip has a place for each way in which chips count. At the other one, a chip counts other queues:
+// the port's own, or those of others.
+TEST( LocalPort, showsWhatItHasSentOnAnyChip ) {
+   using namespace Hardware::Kora;
+   for( auto const & [ baseQPair, ports ] : { std::pair<U16, U32>( 160, 40 ), { 176, 42 } } ) {
+      Sim::Switch sw( 4 );
+      sw.card( 1, Sim::AradB1 ).ports( 4 );
+      sw.card( 2, Sim::Jericho2B0 ).ports( ports );
+      sw.card( 3, Sim::Jericho2B0 ); // none of its ports is mapped
+      KoraTm::PortTmMap const other = sw.port( Vek::format( "Ethernet2/%u", ports - 1 ) );
+      KoraTm::PortTmMap cpu = sw.port( "AclDropPerPort" );
+      cpu.fapPortId = 20;
+      cpu.baseQPair = baseQPair;
+      cpu.numQPairs = 8;
+      sw.change( [ & ] {
+         sw.entity<KoraTm::TmMapping>( "hardware/kora/tm/mapping" )
+            ->portTmMapIs( sw.status()->systemPhyPortId( cpu.intfId ), cpu );
+      } );
+      sw.start( KoraCounters::agentFactory );
+      sw.run( Sim::Traffic::quiet );
+      auto const send = [ & ]( KoraTm::PortTmMap const & port, FapId fap, U64 packets ) {
+         EgressQueueCrpsIndex onItsWay( majorArad_ );
+         onItsWay.fapPortIs( port.fapPortId );
+         EgressTmCrpsIndex byTm( majorJericho2_ );
+         byTm.qPairIs( port.baseQPair + 7u );
+         U32 const address = useEgqTm( sw.chip( fap )->revision().majorRev ) ? U32{ byTm } : onItsWay.entryAddr();
+         EXPECT_TRUE( sw.count( FlexCounters::EgressQueue_, fap, 0, address, { packets, 64 * packets } ) );
+      };
+      send( other, other.fapId, 5 );
+      for( auto const & [ fap, chip ] : sw.chips() )
+         send( cpu, fap, 10 );
+      sw.run( Sim::Traffic::quiet );
+      std::map<IntfId, U64> shown;
+      Catalogue::QueueReader( Catalogue::queuesOut ).for_each( [ & ]( auto const & key, auto const & its ) {
+         if( its.packets )
+            shown[ key.intf.view() ] += its.packets;
+      } );
+      EXPECT_EQ( shown, ( std::map<IntfId, U64>{ { cpu.intfId, 30 }, { other.intfId, 5 } } ) );
+   }
+}
 
 } // namespace
