@@ -94,15 +94,8 @@ void CoprocessorReadinessSm::handleChange() {
       if( !ready->serves( fap ) || info.genId != info_->fapInfo( fap ).genId )
          required_->fapInfoDel( fap );
    for( auto const & [ cop, faps ] : ready->coprocessor() )
-      for( FapId const fap : faps ) {
-         FapInfo info = info_->fapInfo( fap );
-         U32 const cores = numCoresForFapRevMajor( info.fapRevision.majorRev ); // there are no more, whoever says so
-         if( info.numCores > cores ) {
-            VEK_TRACE( trace, 0, "handleChange fapId: ", fap, " is said to have ", info.numCores, " cores" );
-            info.numCores = static_cast<U16>( cores );
-         }
-         required_->fapInfoIs( info );
-      }
+      for( FapId const fap : faps )
+         required_->fapInfoIs( info_->fapInfo( fap ) );
    SchanAccel::coprocessorsCopied( *ready, *ready_ );
 }
 

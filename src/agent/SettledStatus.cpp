@@ -14,6 +14,16 @@ namespace {
 template<class Key>
 Key keyOf( Vek::Attr<Key> );
 
+U16 coresOf( FapRevision const & revision ) {
+   return static_cast<U16>( numCoresForFapRevMajor( revision.majorRev ) );
+}
+
+// A card may be told before its family and its chips are.
+bool isWhole( SlotInfo const & slot ) {
+   return slot.slotType != linecardSlot || slot.slotState != slotStateInitialized_
+      || ( slot.fapType && slot.numChips );
+}
+
 } // namespace
 
 // ---- Collections that follow what is told, key by key ----
@@ -123,7 +133,7 @@ SettledStatus::SettledStatus( Vek::Ptr<Status const> const & told, Vek::Ptr<TmMa
 #undef FIXED
 
    for( auto const & [ name, slot ] : told->slotInfo() )
-      status->slotInfoIs( name, slot );
+      handleSlot( name );
    for( auto const & [ slotId, first ] : told->firstSystemPhyPortId() )
       handleSlotPorts( slotId );
    for( U32 fap = 0; fap != status->maxFapsInSystem(); ++fap )
@@ -148,12 +158,10 @@ SettledStatus::~SettledStatus() = default;
 // ---- Cards ----
 
 void SettledStatus::handleSlot( Vek::String const & name ) {
-   if( !toldStatus_->slotInfoHas( name ) )
-      return;
    SlotInfo const its = toldStatus_->slotInfo( name ), former = status->slotInfo( name );
-   if( its == former )
+   if( !toldStatus_->slotInfoHas( name ) || !isWhole( its ) || its == former )
       return;
-   if( its.cardGenIdTime != former.cardGenIdTime && !its.firstFapId.isNull() )
+   if( status->slotInfoHas( name ) && its.cardGenIdTime != former.cardGenIdTime && !its.firstFapId.isNull() )
       for( U32 chip = 0; chip != status->maxFapsPerSlot(); ++chip )
          settleChip( its.firstFapId + chip, false );
    status->slotInfoIs( name, its );
@@ -184,6 +192,8 @@ void SettledStatus::settleChip( FapId fap, bool stays ) {
    FapRevision revision = toldStatus_->fapRevision( fap );
    if( revision.isFapRevUnknown() )
       revision = stays ? formerRevision : FapRevision();
+   else if( stays && revision == formerRevision.fapRevMajorOnly() )
+      revision = formerRevision; // whose stepping isn't told
    FapInfo info = piece( toldChips_->fapInfo( fap ), formerInfo );
    if( !revision.isFapRevUnknown() && !info.fapRevision.isFapRevUnknown()
       && fapRevToFapType( revision ) != fapRevToFapType( info.fapRevision ) ) {
@@ -196,19 +206,19 @@ void SettledStatus::settleChip( FapId fap, bool stays ) {
    if( stays && name.empty() )
       name = info.fapName;
    FapType type = piece( toldStatus_->fapType( fap ), status->fapType( fap ) );
-   U16 cores = piece( toldStatus_->fapNumCores( fap ), status->fapNumCores( fap ) );
+   U16 cores = toldStatus_->fapNumCores( fap );
    KoraTm::FapTmMap tmMap = piece( toldTmMapping_->fapTmMap( fap ), tmMapping->fapTmMap( fap ) );
    if( !revision.isFapRevUnknown() ) { // all else follows from it
-      U16 const itsCores = static_cast<U16>( numCoresForFapRevMajor( revision.majorRev ) );
       type = fapRevToFapType( revision );
       tmMap = { revision };
-      if( !toldStatus_->fapNumCores( fap ) )
-         cores = itsCores;
-      if( info != FapInfo() ) {
+      if( !cores )
+         cores = coresOf( revision );
+      if( info != FapInfo() )
          info.fapRevision = revision;
-         info.numCores = std::min( info.numCores, itsCores );
-      }
-   }
+   } else if( stays && !cores )
+      cores = status->maxNumCoresPerFap(); // as many as any may have: what they have counted is there
+   if( !info.fapRevision.isFapRevUnknown() )
+      info.numCores = std::min( info.numCores, coresOf( info.fapRevision ) );
 
    if( info != formerInfo )
       chips->fapInfoDel( fap );
@@ -249,24 +259,22 @@ void SettledStatus::handleMapValid() {
 void SettledStatus::handleMapVersion() {
    if( !mapsAreTold() )
       return;
-   mapsChange_ = false;
+   bool const isNew = std::exchange( mapsChange_, false );
    tmMapping->tmMapValidIs( false );
    for( auto const & map : maps_ )
       map->settle();
    tmMapping->tmMapValidIs( true );
    status->portMapValidIs( true );
    U32 const number = toldStatus_->portMapVersionNumber();
-   if( std::exchange( cardsAreUntold_, false ) && status->portMapVersionNumber() == number )
-      tellPortsAgain(); // only queues have changed
+   if( isNew && status->portMapVersionNumber() == number )
+      tellPortsAgain(); // only queues have changed, or somebody has begun anew and come to the same number
    status->portMapVersionNumberIs( number );
    tmMapping->tmMapVersionNumberIs( toldTmMapping_->tmMapVersionNumber() );
 }
 
 void SettledStatus::tellPortsAgain() {
-   if( mapsChange_ ) {
-      cardsAreUntold_ = true;
-      return;
-   }
+   if( mapsChange_ )
+      return; // all are told once they are valid
    U32 const number = status->portMapVersionNumber();
    status->portMapVersionNumberIs( number - 1 ); // others tell none that it would be taken for
    status->portMapVersionNumberIs( number );

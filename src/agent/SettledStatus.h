@@ -3,12 +3,16 @@
 // order, and now and then anew. Everybody behind the door lives on copies of what they tell that are settled, so that
 // nobody needs a patience of his own:
 //
-//  - A piece that is missing, or a whole slot, stays as it was until its chip has left or another card is there.
+//  - A piece that is missing, or a whole slot, stays as it was until its chip has left or another card is there. No slot
+//    is taken back. One whose card is told before its family and its chips are waits for them.
+//  - A chip that is told without its stepping is the one that it was. One whose cores nobody tells has as many as it may
+//    have.
 //  - What a chip is, all copies say alike. While others disagree on its family, a chip stays what it was, and a new one
 //    isn't there yet. One that turns out to be another one leaves first, and comes again.
-//  - Whose ports and queues they are changes only when both maps are valid again and one tells a new number. Only what is
+//  - Whose ports and queues they are changes only when both maps are valid again and one tells its number. Only what is
 //    new is there at once. When a map becomes invalid, portMapValid goes down and up again: whoever reads what the former
 //    owners have counted does so then. Otherwise it is down only until there has been a valid map.
+//  - A map that was invalid is a new one, whatever its number: the port map's is always told then, while both are valid.
 //  - A card or chip that is told after its ports has the port map's number told once more.
 //
 // tmMapValid is down while the maps change: who follows single ports waits for the number then.
@@ -52,7 +56,6 @@ class SettledStatus : public Vek::Entity {
    bool mapsAreTold() const { return toldStatus_->portMapValid() && toldTmMapping_->tmMapValid(); }
 
    bool mapsChange_ = true;                 // others are at work on them
-   bool cardsAreUntold_ = false;            // that came or went meanwhile
    std::vector<std::unique_ptr<Map>> maps_; // whose ports and queues they are
    Vek::Watch<Status const> const toldStatus_;
    Vek::Watch<TmMapping const> const toldTmMapping_;

@@ -118,7 +118,7 @@ void CrpsStatusAggregationSm::kickReview() {
       anyReady = true;
    }
    for( auto const & [ slotName, entity ] : counterEngineStatusDirKoraCounters_->entity() )
-      if( !koraStatus_->slotInfoHas( slotName ) ) // nobody tells of it for now
+      if( !koraStatus_->slotInfoHas( slotName ) ) // nobody has told of it yet
          if( auto const sliceDir = entity.cast<CounterEngineStatusDir const>() ) {
             anyLinecard = true;
             allReady &= isReady( *sliceDir );

@@ -5,7 +5,7 @@
 //  - All or nothing: one source that one chip hasn't applied in exactly the version asked for holds back all of them,
 //    and readers keep the last allocation.
 //  - Cards that aren't ready, and chips that nobody has programmed yet or that are out of reach, hold back nothing as long
-//    as one chip is there. Those of a slot that nobody tells of for now are waited for like others.
+//    as one chip is there. Those of a slot that nobody has told of yet are waited for like others.
 //  - Changes are reviewed from the loop, many at a time. What isn't ready is looked at again each second.
 //  - featuresValid is false while the published records change, and version rises at the end.
 

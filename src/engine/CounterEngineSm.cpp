@@ -104,7 +104,9 @@ CounterEngineSm::Chips CounterEngineSm::readRings() {
    for( auto const & [ name, slot ] : koraStatus_->slotInfo() )
       if( slot.slotType == Hardware::Kora::linecardSlot )
          pollSlot( name, slot, chips );
-   missUntoldFaps( chips );
+   for( auto const & [ fapId, fapName ] : koraStatus_->fapName() )
+      if( !koraStatus_->slotInfoHas( Hardware::Kora::fapNameToLinecardName( fapName ) ) )
+         chips[ fapId ] = missed( fapId ); // nobody has told of its slot yet
    counterEnginePollStatus_->toldSinceIs( 0 );
    std::erase_if( chips, []( auto const & its ) { return its.second == ChipPolls(); } );
    return chips;
@@ -145,17 +147,6 @@ void CounterEngineSm::pollSlot( Vek::String const & slotName, SlotInfo const & s
          VEK_TRACE( engineTrace, 0, " SIGBUS caught on: ", slotName, ", ", fapName, " register 0x",
             Vek::hex( gone.address ) );
       }
-}
-
-// Chips of slots that nobody tells of for now.
-void CounterEngineSm::missUntoldFaps( Chips & chips ) const {
-   for( auto const & [ slotName, slot ] : localSlotInfo_ )
-      if( !koraStatus_->slotInfoHas( slotName ) )
-         for( auto const & [ fapId, fap ] : slot.counterProcFapInfo )
-            chips[ fapId ] = missed( fapId );
-   for( auto const & [ fapId, fapName ] : koraStatus_->fapName() )
-      if( !koraStatus_->slotInfoHas( Hardware::Kora::fapNameToLinecardName( fapName ) ) )
-         chips[ fapId ] = missed( fapId );
 }
 
 CounterEngineSm::ChipPolls CounterEngineSm::missed( FapId fapId ) const {

@@ -65,7 +65,6 @@ class CounterEngineSm : public Vek::Entity {
    void handleTimer();
    Chips readRings();
    void pollSlot( Vek::String const & slotName, Hardware::Kora::SlotInfo const & slot, Chips & chips );
-   void missUntoldFaps( Chips & chips ) const;
    ChipPolls missed( FapId fapId ) const;
    ChipPolls pollFap(
       Vek::String const & slotName, LocalSlotInfo & slot, FapId fapId, Hardware::Kora::FapConfig const & config );

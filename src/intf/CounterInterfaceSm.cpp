@@ -220,8 +220,6 @@ void CounterInterfaceSm::handleOperationalMode() {
 
 // Those that had to wait until the maps are valid.
 void CounterInterfaceSm::doAttemptChanged() {
-   if( !in_.tmMapping->tmMapValid() || !in_.koraStatus->portMapValid() )
-      return;
    if( auto const changed = changedIntfs_.take() )
       for( IntfId const & intfId : *changed )
          doAttemptSetFapAndSerdes( intfId );

@@ -59,9 +59,8 @@ bool WaitingIntfs::wait( IntfId const & intfId ) {
 }
 
 void WaitingIntfs::handlePortMapVersion() {
-   if( status_->portMapValid() )
-      for( IntfId const & intfId : std::exchange( intfs_, {} ) )
-         handler_( intfId );
+   for( IntfId const & intfId : std::exchange( intfs_, {} ) )
+      handler_( intfId );
 }
 
 Hardware::Kora::FapRevision fapRevisionOf( CounterEngineAccessor const & counters, IntfId const & intfId ) {

@@ -171,7 +171,7 @@ std::vector<CounterQueueSm::SlotInfo> CounterQueueSm::changedCards() const {
       VEK_TRACE( agentTrace, 4, "handlePortMapVersion", " iterSlotId: ", slot.slotId,
          " localTime: ", voqStatus_->slotInfoCardGenIdTime( slot.slotId ),
          " slotInfo cardGenIdTime: ", slot.cardGenIdTime, " slotInfo slotState: ", slot.slotState );
-      if( shouldHandleCardRemoval( voqStatus_, slot ) ) {
+      if( shouldHandleCardRemoval( slot, voqStatus_->slotInfoCardGenIdTime( slot.slotId ) ) ) {
          VEK_TRACE( agentTrace, 4, " slot ", slot.slotId, " has a card removal to be handled" );
          cards.push_back( slot );
       }
@@ -184,7 +184,7 @@ std::vector<U32> CounterQueueSm::fapsWithoutCard() const {
    for( auto const & [ name, slot ] : koraStatus_->slotInfo() ) {
       if( slot.slotType != Hardware::Kora::linecardSlot )
          continue;
-      bool const isRemoved = shouldHandleCardRemoval( voqStatus_, slot );
+      bool const isRemoved = shouldHandleCardRemoval( slot, voqStatus_->slotInfoCardGenIdTime( slot.slotId ) );
       U32 const end = slot.firstFapId + koraStatus_->maxFapsPerSlot();
       VEK_TRACE( agentTrace, 4, " firstFapId: ", slot.firstFapId, " maxFapId: ", end );
       for( U32 fap = slot.firstFapId; fap < std::min( end, koraStatus_->maxFapsInSystem() ); ++fap )

@@ -27,11 +27,6 @@ bool someMajorHas( Vek::Ptr<Status const> const & status, bool egqTm ) {
    return false;
 }
 
-// A slot without a card has an infinite time; so has one whose card's going was handled.
-bool isNewer( F64 cardGenIdTime, F64 handled ) {
-   return cardGenIdTime > handled || ( std::isinf( handled ) && !std::isinf( cardGenIdTime ) );
-}
-
 } // namespace
 
 U32 numCoresForFap( Vek::Ptr<Status const> const & status, FapId fapId ) {
@@ -103,15 +98,11 @@ U32 maxTableEntriesForFeatureId( Vek::Ptr<Status const> const & status, FlexCoun
    return entriesToAlloc;
 }
 
-bool shouldHandleCardRemoval( Vek::Ptr<Status const> const & status,
-   Vek::Ptr<VoqCounters::Status const> const & handled, SlotInfo const & slot ) {
+// A slot without a card has an infinite time; so has one whose card's going was handled.
+bool shouldHandleCardRemoval( SlotInfo const & slot, F64 handledGenIdTime ) {
    VEK_TRACE( trace, 8, "shouldHandleCardRemoval", " slotId: ", slot.slotId );
-   return status->portMapVersionNumber() != handled->lastHandledPortMapVersionNumber()
-      && isNewer( slot.cardGenIdTime, handled->slotHandledGenIdTime( slot.slotId ) );
-}
-
-bool shouldHandleCardRemoval( Vek::Ptr<VoqCounters::Status const> const & handled, SlotInfo const & slot ) {
-   return isNewer( slot.cardGenIdTime, handled->slotInfoCardGenIdTime( slot.slotId ) );
+   return slot.cardGenIdTime > handledGenIdTime
+      || ( std::isinf( handledGenIdTime ) && !std::isinf( slot.cardGenIdTime ) );
 }
 
 bool allocUsesFifoDmaToSupe( CrpsSourceAllocationInfoPtr const & allocInfo ) {

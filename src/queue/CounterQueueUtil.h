@@ -37,12 +37,9 @@ std::vector<CrpsCounters::CrpsSourceInfo> crpsSourceInfoForFeature(
 U32 maxTableEntriesForFeatureId(
    Vek::Ptr<Hardware::Kora::Status const> const & status, FlexCounters::FeatureId featureId );
 
-// Whether a slot has a newer card than the one handled last, or none. Some who handle cards keep its time in
-// slotHandledGenIdTime and look at a new port map only; the queue-counter reactor has slotInfoCardGenIdTime.
-bool shouldHandleCardRemoval( Vek::Ptr<Hardware::Kora::Status const> const & status,
-   Vek::Ptr<VoqCounters::Status const> const & handled, Hardware::Kora::SlotInfo const & slot );
-bool shouldHandleCardRemoval(
-   Vek::Ptr<VoqCounters::Status const> const & handled, Hardware::Kora::SlotInfo const & slot );
+// Whether a slot has a newer card than the one handled last, or none. The port map's number says nothing of that: who maps
+// ports may begin anew while no agent runs, and come to the same one. Everybody who handles cards keeps a time of his own.
+bool shouldHandleCardRemoval( Hardware::Kora::SlotInfo const & slot, F64 handledGenIdTime );
 
 // Whether the source's counts reach us by DMA. All its features agree on that.
 bool allocUsesFifoDmaToSupe( Hardware::Kora::CrpsSourceAllocationInfoPtr const & allocInfo );

@@ -16,7 +16,7 @@ Vek::Trace trace( "IntfSppidCache" );
 struct CardPorts {
    U32 first;
    U32 end;
-   std::optional<F64> genIdTime; // none: nobody tells for now which card is there
+   std::optional<F64> genIdTime; // none: nobody has told yet which card is there
 };
 
 std::vector<CardPorts> cardPorts( Hardware::Kora::Status const & status ) {

@@ -2,6 +2,7 @@
 
 #include "flexcounters/FlexCounters.h"
 #include "flitlogger/Flitlogger.h"
+#include "kora/Presence.h"
 #include "queue/CounterQueueUtil.h"
 #include "queue/QueueCountersTables.h"
 
@@ -35,8 +36,10 @@ Texts textsOf( EgressQueueKey const & key ) {
       " egressQueueKey " };
 }
 
-// What both directions know of an interface: whether it has queues, and when it came.
+// What both directions know of an interface: whether it has queues, if that can be told yet, and when it came.
 struct IngressIntfs {
+   static bool isTold( auto const &... ) { return true; }
+
    static constexpr auto isValid = isIngressIntfValid;
    static constexpr auto isChanged = isIngressIntfChanged;
 
@@ -52,6 +55,12 @@ struct IngressIntfs {
 };
 
 struct EgressIntfs {
+   static bool isTold( IntfId const & intfId, Status const & status, KoraTm::TmMapping const & tmMapping,
+      IntfSppidCache const & intfs ) { // what its chip is
+      FapId const fap = intfs.portTmMap( intfs.systemPhyPortId( intfId ) ).fapId;
+      return tmMapping.fapTmMapHas( fap ) || hasLeft( status, fap );
+   }
+
    static constexpr auto isValid = isEgressIntfValid;
    static constexpr auto isChanged = isEgressIntfChanged;
 
@@ -201,7 +210,7 @@ std::vector<SlotInfo> QueueCountersControlSm::changedCards() const {
    std::vector<SlotInfo> cards;
    for( auto const & [ name, slot ] : koraStatus_->slotInfo() )
       if( slot.slotType == Hardware::Kora::linecardSlot
-         && shouldHandleCardRemoval( koraStatus_, voqStatus_, slot ) ) {
+         && shouldHandleCardRemoval( slot, voqStatus_->slotHandledGenIdTime( slot.slotId ) ) ) {
          VEK_TRACE( trace, 8, "handlePortMapVersion", " iterSlotId: ", slot.slotId,
             " localTime: ", voqStatus_->slotHandledGenIdTime( slot.slotId ),
             " slotInfo cardGenIdTime: ", slot.cardGenIdTime, " slotInfo slotState: ", slot.slotState );
@@ -245,24 +254,33 @@ QueueCountersControlSm::Faps QueueCountersControlSm::fapsOf( EgressQueueKey cons
 
 // ---- Queues ----
 
-// Those at their places stay as they are. Others go on where they belong now, or go, unless that isn't known yet.
+// Those at their places stay as they are, and so do those whose chip nobody tells yet. Others go on where they belong
+// now, or go, unless that isn't known yet.
 template<class Intfs, class Queues, class Key>
 void QueueCountersControlSm::reconcile(
    Queues & queues, QueuePlaces<Key> const & places, bool complete, Changes const & changes ) {
    auto const & intfs = intfSppidCache_;
    auto const isValid = [ & ]( IntfId const & intfId ) { return Intfs::isValid( intfId, tmMapping_, intfs ); };
-   std::unordered_map<IntfId, bool> known;
-   auto const isNew = [ & ]( IntfId const & intfId ) { // asked for each of its queues
+   auto const isTold = [ & ]( IntfId const & intfId ) {
+      return Intfs::isTold( intfId, *koraStatus_.get(), *tmMapping_.get(), *intfs );
+   };
+   struct Known {
+      bool told, begins;
+   };
+   std::unordered_map<IntfId, Known> known; // asked for each of its queues
+   auto const of = [ & ]( IntfId const & intfId ) {
       auto const [ its, first ] = known.try_emplace( intfId );
       if( first )
-         its->second = Intfs::isChanged( intfId, voqStatus_, intfs ) || !isValid( intfId );
+         its->second = { isTold( intfId ), Intfs::isChanged( intfId, voqStatus_, intfs ) || !isValid( intfId ) };
       return its->second;
    };
    std::unordered_map<Key, std::vector<typename Queues::Record>> moved; // with those whose counts are its own now
    std::size_t inPlace = 0;
    auto const check = [ & ]( typename Queues::Record const & queue ) {
       Key const & key = Queues::keyOf( queue );
-      bool const begins = isNew( key.intfId );
+      auto const [ told, begins ] = of( key.intfId );
+      if( !told )
+         return;
       auto const place = places.find( key );
       if( !begins && ( place == places.end() ? !complete : place->second == queue.index ) ) {
          inPlace += place != places.end();
@@ -310,6 +328,8 @@ void QueueCountersControlSm::reconcile(
             " index: ", index, textsOf( key ).key, key );
       }
    auto const handle = [ & ]( IntfId const & intfId ) {
+      if( !isTold( intfId ) )
+         return;
       if( !isValid( intfId ) )
          Intfs::handledDel( *voqStatus_, intfId );
       else if( intfs->genIdTimeHas( intfId ) )

@@ -200,8 +200,6 @@ void EgressEcnCounterControlSm::handleQosSliceHwStatusDir( Vek::String const & n
       return;
    }
    auto const status = qosSliceHwStatusDir_->entity<SliceHwStatus const>( name );
-   if( status && !koraStatus_->slotInfoHas( id ) )
-      return; // its slot is told anew, and then this is looked at again
    bool const up = koraStatus_->slotInfo( id ).slotState == Hardware::Kora::slotStateInitialized_;
    if( ecnCounters_.isMounted() && status && up ) {
       auto const [ slice, created ] = slices_.try_emplace( id, status, ecnCounters_ );
@@ -231,7 +229,7 @@ void EgressEcnCounterControlSm::handlePortMapVersion() {
    VEK_TRACE( trace, 4, "handlePortMapVersion" );
    for( auto const & [ name, slot ] : koraStatus_->slotInfo() ) {
       if( slot.slotType != Hardware::Kora::linecardSlot
-         || !shouldHandleCardRemoval( koraStatus_, ecnCounterStatus_, slot ) )
+         || !shouldHandleCardRemoval( slot, ecnCounterStatus_->slotHandledGenIdTime( slot.slotId ) ) )
          continue;
       slices_.erase( name );
       doCleanEcnCounters( name );

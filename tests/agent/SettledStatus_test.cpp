@@ -208,6 +208,20 @@ TEST_F( Door, tellsPortsOfACardThatComesWhileQueuesChange ) {
    expectAllAsTold();
 }
 
+// Who maps ports begins anew, and comes to the same number with others.
+TEST_F( Door, tellsOfEachMapThatWasInvalid ) {
+   sw.card( 3, Sim::Jericho2B0 ).ports( 2 );
+   open();
+   U32 const number = status->portMapVersionNumber();
+   status->portMapValidIs( false );
+   status->portMapVersionNumberIs( 0 );
+   status->intfIdDel( status->systemPhyPortId( "Ethernet3/1" ) );
+   status->portMapValidIs( true );
+   status->portMapVersionNumberIs( number );
+   EXPECT_GE( watch->numbers, 1u );
+   expectAllAsTold();
+}
+
 // Others change the maps in any order, and the door's rules are followed word by word beside it.
 struct AnyChange : AnyOrder {
    using Map = std::map<Vek::String, Vek::String>;

@@ -67,17 +67,9 @@ TEST( CounterQueueUtil, aCardIsHandledOnce ) {
       bool handle;
    } const cases[] = { { 0, 0, false }, { 0, 5, true }, { 5, 5, false }, { 5, out, true }, { out, out, false },
       { out, 7, true }, { 7, 5, false } };
-   auto const chassis = chassisWith( { majorJericho2_ } );
-   chassis->portMapVersionNumberIs( 3 );
    for( auto const & [ handled, card, handle ] : cases ) {
       SlotInfo slot;
       slot.cardGenIdTime = card;
-      auto const ours = Vek::make<KoraCounters::VoqCounters::Status>();
-      ours->slotInfoCardGenIdTimeIs( slot.slotId, handled );
-      EXPECT_EQ( shouldHandleCardRemoval( ours, slot ), handle ) << handled << " " << card;
-      ours->slotHandledGenIdTimeIs( slot.slotId, handled );
-      EXPECT_EQ( shouldHandleCardRemoval( chassis, ours, slot ), handle ) << handled << " " << card;
-      ours->lastHandledPortMapVersionNumberIs( 3 );
-      EXPECT_FALSE( shouldHandleCardRemoval( chassis, ours, slot ) ) << "the port map is the same";
+      EXPECT_EQ( shouldHandleCardRemoval( slot, handled ), handle ) << handled << " " << card;
    }
 }

@@ -142,12 +142,29 @@ TEST_P( ChipToldAnew, keepsItsCounts ) {
    auto const revision = [ & ]( bool there ) {
       there ? chips->fapRevisionIs( card.fap(), chip ) : void( chips->fapRevisionDel( card.fap() ) );
    };
+   auto const cores = [ &, its = chips->fapNumCores( card.fap() ) ]( bool there ) {
+      revision( there );
+      there ? chips->fapNumCoresIs( card.fap(), its ) : void( chips->fapNumCoresDel( card.fap() ) );
+   };
+   auto const queues = [ &, its = sw.entity<KoraTm::TmMapping>( "hardware/kora/tm/mapping" ) ]( bool there ) {
+      revision( there );
+      there ? its->fapTmMapIs( card.fap(), { chip } ) : void( its->fapTmMapDel( card.fap() ) );
+   };
    auto const type = [ & ]( bool there ) {
       there ? chips->fapTypeIs( card.fap(), Hardware::Kora::fapRevToFapType( chip ) )
             : void( chips->fapTypeDel( card.fap() ) );
    };
-   auto const slot = [ &, its = chips->slotInfo( card.slotName() ) ]( bool there ) {
-      there ? chips->slotInfoIs( card.slotName(), its ) : void( chips->slotInfoDel( card.slotName() ) );
+   Hardware::Kora::SlotInfo const itsSlot = chips->slotInfo( card.slotName() );
+   auto const slot = [ & ]( bool there ) {
+      there ? chips->slotInfoIs( card.slotName(), itsSlot ) : void( chips->slotInfoDel( card.slotName() ) );
+   };
+   auto const partOfSlot = [ & ]( auto Hardware::Kora::SlotInfo::*part ) {
+      return [ &, part ]( bool there ) {
+         auto its = itsSlot;
+         if( !there )
+            its.*part = {};
+         chips->slotInfoIs( card.slotName(), its );
+      };
    };
    struct {
       char const * what;
@@ -155,13 +172,21 @@ TEST_P( ChipToldAnew, keepsItsCounts ) {
    } const pieces[] = {
       { "name", name },
       { "revision", revision },
+      { "stepping",
+         [ & ]( bool there ) { chips->fapRevisionIs( card.fap(), there ? chip : chip.fapRevMajorOnly() ); } },
+      { "revision, and its cores", cores },
+      { "revision, and where its queues are", queues },
       { "slot", slot },
+      { "family of its slot", partOfSlot( &Hardware::Kora::SlotInfo::fapType ) },
+      { "number of chips in its slot", partOfSlot( &Hardware::Kora::SlotInfo::numChips ) },
       { "type", type },
       { "all of it",
          [ & ]( bool there ) {
             name( there );
             revision( there );
             slot( there );
+            cores( there );
+            queues( there );
          } },
    };
    for( Sim::Traffic * const its : sw.traffic() ) {
@@ -394,12 +419,19 @@ TEST( OneChipToldAnew, isClearedWhileItsRevisionIsMissing ) {
       road.check();
       road.sw.stop();
       auto const revision = road.sw.status()->fapRevision( chip );
-      road.sw.change( [ & ] { road.sw.status()->fapRevisionDel( chip ); } );
+      auto const cores = road.sw.status()->fapNumCores( chip );
+      road.sw.change( [ & ] {
+         road.sw.status()->fapRevisionDel( chip );
+         road.sw.status()->fapNumCoresDel( chip );
+      } );
       road.start();
       road.sw.run( 3 );
       road.sw.clear( "all" );
       road.sw.run( 3 );
-      road.sw.change( [ & ] { road.sw.status()->fapRevisionIs( chip, revision ); } );
+      road.sw.change( [ & ] {
+         road.sw.status()->fapNumCoresIs( chip, cores );
+         road.sw.status()->fapRevisionIs( chip, revision );
+      } );
       road.check();
    }
 }
@@ -442,14 +474,15 @@ TEST_F( Told, stillAsTheLastCardAChipCostsItsNeighbourNothing ) {
    }
 }
 
-// The slot of a card is told after all else has been, its state alone or all of it, and the port map doesn't change any more.
+// The slot of a card is told after all else has been, a part of it or all, and the port map doesn't change any more.
 struct SlotToldLast : Vek::Entity {
    using Status = Hardware::Kora::Status;
    using SlotInfo = Hardware::Kora::SlotInfo;
+   using Part = void ( * )( SlotInfo & its, SlotInfo const & former ); // stays as it was, or isn't told yet
 
-   SlotToldLast( Vek::Ptr<Status> const & status, Vek::String slot, bool onlyItsState )
+   SlotToldLast( Vek::Ptr<Status> const & status, Vek::String slot, Part part )
       : slot( std::move( slot ) ),
-        onlyItsState( onlyItsState ),
+        part( part ),
         status( status, this, { { Status::slotInfoAttr, &SlotToldLast::handleSlotInfo } } ) {}
 
    void handleSlotInfo() {
@@ -457,11 +490,9 @@ struct SlotToldLast : Vek::Entity {
       if( !former || info == *former )
          return;
       now = info;
-      if( onlyItsState ) {
-         auto const state = former->slotState;
-         former = info;
-         former->slotState = state;
-      }
+      SlotInfo const before = *former;
+      former = info;
+      part( *former, before );
       status->slotInfoIs( slot, *former );
    }
 
@@ -473,13 +504,13 @@ struct SlotToldLast : Vek::Entity {
    }
 
    Vek::String const slot;
-   bool const onlyItsState;
+   Part const part;
    std::optional<SlotInfo> former;
    SlotInfo now;
    Vek::Watch<Status> const status;
 };
 
-struct CardOfASlotToldLast : testing::TestWithParam<bool> {};
+struct CardOfASlotToldLast : testing::TestWithParam<SlotToldLast::Part> {};
 
 TEST_P( CardOfASlotToldLast, costsNoCountsAndKeepsNone ) {
    Road road( 1 );
@@ -493,7 +524,10 @@ TEST_P( CardOfASlotToldLast, costsNoCountsAndKeepsNone ) {
    road.start();
    for( auto const revision : { Sim::Jericho2B0, Sim::QumranAxB0, Sim::Jericho2B0 } ) {
       SCOPED_TRACE( revision.majorRev );
-      slot->during( [ & ] { road.sw.card( 2, revision ).ports( 2 ); } );
+      slot->during( [ & ] {
+         road.sw.card( 2, revision ).ports( 2 );
+         road.sw.run( 3 );
+      } );
       road.forward( 10 );
       road.check();
       road.sw.change( [] {} ); // another card's ports
@@ -503,6 +537,28 @@ TEST_P( CardOfASlotToldLast, costsNoCountsAndKeepsNone ) {
    }
 }
 
-INSTANTIATE_TEST_SUITE_P( OnlyItsState, CardOfASlotToldLast, testing::Bool() );
+INSTANTIATE_TEST_SUITE_P( Part, CardOfASlotToldLast,
+   testing::Values( []( auto & its, auto const & former ) { its = former; },
+      []( auto & its, auto const & former ) { its.slotState = former.slotState; },
+      []( auto & its, auto const & ) { its.fapType = {}; }, []( auto & its, auto const & ) { its.numChips = 0; } ) );
+
+// Who maps ports begins anew, too, and comes to the same number.
+TEST( CardReplacedWhileNoAgentRuns, costsNoCountsAndKeepsNone ) {
+   Road road( 1 );
+   auto & sw = road.sw;
+   sw.card( 2, Sim::Jericho2B0 ).ports( 2 );
+   sw.card( 3, Sim::Jericho2B0 ).ports( 2 );
+   road.start();
+   road.forward( 6 );
+   sw.stop();
+   U32 const number = sw.status()->portMapVersionNumber();
+   sw.pull( 3 );
+   sw.card( 3, Sim::Jericho2B0 ).ports( 2 );
+   sw.status()->portMapVersionNumberIs( number );
+   road.start();
+   road.forward( 5 );
+   sw.change( [] {} );
+   road.check();
+}
 
 } // namespace
