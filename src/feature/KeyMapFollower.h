@@ -13,13 +13,21 @@
 //  - An object is there as long as a key stands for it, or a list of the feature's own names it. When neither does any
 //    more, it has gone. So has one that leaves the list: its last records may still be on their way then, and don't
 //    bring it back. It comes back with the list, or under another key.
-//  - Keys that move on to another object leave the former one as it is, until they have gone, too: it may come back
+//  - An object whose last key moves on to another one is left as it is until that key has gone, too: it may come back
 //    under another one.
 //  - Damage hides objects, but takes none away. A map or list that begins afresh has a minute to tell them again.
 //  - So has everybody at the start, since others may have begun anew just as well. Whoever is told by then is there like any
 //    other; the rest went while nobody followed. An agent that dies before that leaves it to the next one.
 //  - Nobody is told from within a change. Each changed key is looked up, and no other. The map is read as a whole at the
 //    start and after damage.
+//
+// What an object can be that no list names:
+//
+//    named      keys stand for it
+//    left       they do, but it has left its list: it has gone, and has no counts until another key stands for it
+//    unnamed    its last key was deleted: it has gone with the next look, unless another one comes before
+//    moved on   its last key stands for another object: it is unnamed once that key is deleted
+//    late       beside these, it may be told anew: it has gone a minute later, unless keys stand for it by then
 
 #include "feature/KeyMap.h"
 #include "feature/TableBirth.h"
@@ -81,7 +89,6 @@ class KeyMapFollower : public KeyMap<Table> {
       lateTimer_.timeMinIs( Vek::never );
       keys_.clear();
       names_.clear();
-      moved_.clear();
       unnamed_.clear();
       late_.clear();
       untold_.clear();
@@ -104,7 +111,6 @@ class KeyMapFollower : public KeyMap<Table> {
          its->second.left = !isListed;
       if( isListed )
          return;
-      moved_.erase( object );
       unnamed_.erase( object );
       late_.erase( object );
       gone_( object );
@@ -120,25 +126,26 @@ class KeyMapFollower : public KeyMap<Table> {
    // Adds what an object has counted, unless it has gone.
    template<class Counters, class Counts>
    void count( Counters & counters, Object const & object, Counts const & counts, Plinx::Hint const & hint = {} ) {
-      if( !counters.updateKnownEntry( object, counts, hint ) && begins( object ) )
+      if( !counters.updateKnownEntry( object, counts, hint ) && admit( object ) )
          counters.updateCounterEntry( object, counts, hint );
    }
 
-   // Whether an object that was just looked up and has no counts yet may have some now. Else it has gone.
-   bool begins( Object const & object ) {
+   // Takes up the key that was just looked up, of which nobody may have told yet. False: its object has gone, and may not
+   // begin to have counts.
+   bool admit( Object const & object ) {
       if( !started_ )
          return false;
       if( auto const & last = this->last(); countedOf( last.object ) == object && keyIs( last.key, &object ) ) {
          untold_.insert( last.key );
          timer_.timeMinIs( std::min( timer_.timeMin(), Vek::System::currentTime() + 1 ) );
       }
-      auto const its = names_.find( object );
-      return its != names_.end() && !its->second.left;
+      return isNamed( object );
    }
 
    // As far as anybody knows. Everything may be while nobody follows.
    bool isThere( Object const & object ) const {
-      return !started_ || isNamed( object ) || unnamed_.contains( object ) || late_.contains( object )
+      auto const its = unnamed_.find( object );
+      return !started_ || isNamed( object ) || ( its != unnamed_.end() && !its->second ) || late_.contains( object )
          || isListed_( object );
    }
 
@@ -192,20 +199,16 @@ class KeyMapFollower : public KeyMap<Table> {
       handleKey( key, entry );
    }
 
-   bool keyIs(
-      Key const & key, Object const * object ) { // stands for that now; null: for none. False: it did already
+   bool keyIs( Key const & key, Object const * object ) { // null: it stands for none. False: nothing new
       auto const its = keys_.find( key );
       if( its == keys_.end() ? !object : object && its->second == *object )
          return false;
       if( its != keys_.end() ) {
          Object const former = its->second;
          keys_.erase( its );
-         auto const name = names_.find( former );
-         if( object && !name->second.left )
-            moved_.insert_or_assign( former, key );
-         if( --name->second.keys == 0 ) {
+         if( auto const name = names_.find( former ); --name->second.keys == 0 ) {
             if( !name->second.left )
-               unnamed_.insert( former );
+               unnamed_.emplace( former, object ? std::optional( key ) : std::nullopt );
             names_.erase( name );
          }
       }
@@ -214,7 +217,7 @@ class KeyMapFollower : public KeyMap<Table> {
          Name & name = names_[ *object ];
          ++name.keys;
          name.left = false;
-         moved_.erase( *object );
+         unnamed_.erase( *object );
          if( !stale_ )
             late_.erase( *object ); // it is there like any other
       }
@@ -250,16 +253,17 @@ class KeyMapFollower : public KeyMap<Table> {
          timer_.timeMinIs( Vek::System::currentTime() + 1 );
          return;
       }
-      std::erase_if( moved_, [ this ]( auto const & its ) {
-         bool const hasGone = !keys_.contains( its.second );
-         if( hasGone )
-            unnamed_.insert( its.first );
-         return hasGone;
-      } );
       bool const isLate = isTelling();
-      for( Object const & object : std::exchange( unnamed_, {} ) )
-         if( names_.contains( object ) || moved_.contains( object ) || late_.contains( object )
-            || isListed_( object ) )
+      std::vector<Object> keyless;
+      std::erase_if( unnamed_, [ & ]( auto const & its ) {
+         auto const & [ object, movedOn ] = its;
+         if( movedOn && keys_.contains( *movedOn ) && !isLate )
+            return false;
+         keyless.push_back( object );
+         return true;
+      } );
+      for( Object const & object : keyless )
+         if( late_.contains( object ) || isListed_( object ) )
             continue;
          else if( isLate )
             handleToldAnew( object );
@@ -278,8 +282,10 @@ class KeyMapFollower : public KeyMap<Table> {
       }
       Gone const stale = std::exchange( stale_, {} ); // later on, keys count again
       for( Object const & object : std::exchange( late_, {} ) )
-         if( !isListed_( object ) && ( stale || ( !names_.contains( object ) && !moved_.contains( object ) ) ) )
+         if( !isListed_( object ) && ( stale || !names_.contains( object ) ) ) {
+            unnamed_.erase( object );
             ( stale ? stale : gone_ )( object );
+         }
    }
 
    TableBirth birth_;
@@ -287,12 +293,11 @@ class KeyMapFollower : public KeyMap<Table> {
    std::function<bool( Object const & )> const isListed_;
    Gone stale_;
    bool started_ = false;
-   bool isWhole_ = true;                    // all that is there has been read
-   std::unordered_map<Key, Object> keys_;   // what each stands for
-   std::unordered_map<Object, Name> names_; // whoever has any
-   std::unordered_map<Object, Key> moved_;  // which of its keys moved on last, and it has got none since
-   std::unordered_set<Object> unnamed_;     // since the last look
-   std::unordered_set<Object> late_;        // whether they are there is told in the end
+   bool isWhole_ = true;                                    // all that is there has been read
+   std::unordered_map<Key, Object> keys_;                   // what each stands for
+   std::unordered_map<Object, Name> names_;                 // named, or left
+   std::unordered_map<Object, std::optional<Key>> unnamed_; // or moved on, with that key
+   std::unordered_set<Object> late_;
    std::unordered_set<Key> untold_; // counted before anybody told of them: nobody may tell when they go, either
    Vek::Watch<Table const> const watch_{ table_, this, { { Table::entryAttr, &KeyMapFollower::handleChange } } };
    Vek::Timer timer_{ Vek::activityManager().clock(), this, &KeyMapFollower::handleTimer };

@@ -70,7 +70,7 @@ void GreTunnelIntfCounterControlSm::updateCounters(
       " packets:", packets, " octets:", octets );
    PacketsAndOctets const counts{ packets, octets };
    if( !greTunnelIntfAllFapsCounterInfo_.knownCounterInc( key, counts, its.counts )
-      && ( index ? egressCounterKeys_.begins( *index ) : ingressCounterKeyMap_.begins( key.intfId ) ) )
+      && ( index ? egressCounterKeys_.admit( *index ) : ingressCounterKeyMap_.admit( key.intfId ) ) )
       greTunnelIntfAllFapsCounterInfo_.counterInc( key, counts );
 }
 

@@ -110,18 +110,18 @@ TEST_F( KeyMapMirrors, bringNothingBackThatHasLeftItsList ) {
    KeyMapFollower<Table> follower(
       entities, "gre", [ & ]( Nelto::IntfId const & intfId ) { gone.insert( intfId ); },
       [ & ]( Nelto::IntfId const & intfId ) { return listed.contains( intfId ); } );
-   EXPECT_FALSE( follower.begins( "Tunnel1" ) ); // nothing is counted yet
+   EXPECT_FALSE( follower.admit( "Tunnel1" ) ); // nothing is counted yet
    is( 1, "Tunnel1" );
    follower.start();
    listed.clear();
    follower.handleListed( "Tunnel1" );
    EXPECT_EQ( gone, Gone{ "Tunnel1" } );
    hear();
-   EXPECT_FALSE( follower.begins( "Tunnel1" ) ); // its key is still there
+   EXPECT_FALSE( follower.admit( "Tunnel1" ) ); // its key is still there
    del( 1 );
    hear();
    is( 2, "Tunnel1" );
-   EXPECT_TRUE( follower.begins( "Tunnel1" ) );
+   EXPECT_TRUE( follower.admit( "Tunnel1" ) );
    listed.insert( "Tunnel1" );
    follower.handleListed( "Tunnel1" );
    gone.clear();
@@ -140,18 +140,19 @@ TEST_F( KeyMapMirrors, bringNothingBackThatHasLeftItsList ) {
    del( 4 );
    is( 5, "Tunnel4" );
    hear();
-   EXPECT_TRUE( follower.begins( "Tunnel4" ) );
+   EXPECT_TRUE( follower.admit( "Tunnel4" ) );
 
    // Its key comes, counts and goes between two looks.
    gone.clear();
    is( 3, "Tunnel3" );
-   EXPECT_TRUE( follower.begins( "Tunnel3" ) );
+   EXPECT_TRUE( follower.admit( "Tunnel3" ) );
    del( 3 );
    hear();
    EXPECT_EQ( gone, Gone{ "Tunnel3" } );
 }
 
-// A tunnel has a key on each chip. One of them is given to another tunnel, and the others go: it may come back elsewhere.
+// A tunnel has a key on each chip. One of them is given to another tunnel, and the others go: only if that was the last one
+// it may come back elsewhere.
 TEST_F( KeyMapMirrors, knowObjectsByAllTheirKeys ) {
    std::set<Nelto::IntfId> listed;
    Gone gone;
@@ -164,34 +165,37 @@ TEST_F( KeyMapMirrors, knowObjectsByAllTheirKeys ) {
       entities, "gre", [ & ]( Nelto::IntfId const & intfId ) { gone.insert( intfId ); },
       [ & ]( Nelto::IntfId const & intfId ) { return listed.contains( intfId ); } );
    follower.start();
-   for( U32 const given : { 0, 1, 2 } ) {
-      SCOPED_TRACE( given );
-      gone.clear();
-      for( U32 const chip : { 0, 1, 2 } )
-         is( chip, "Tunnel1" );
-      hear();
-      is( given, "Tunnel2" );
-      for( U32 const chip : { 0, 1, 2 } )
-         if( chip != given )
-            del( chip );
-      hear();
-      EXPECT_EQ( gone, Gone() );
-      del( given );
-      hear();
-      EXPECT_EQ( gone, ( Gone{ "Tunnel1", "Tunnel2" } ) );
+   for( bool const isLast : { false, true } )
+      for( U32 const given : { 0, 1, 2 } ) {
+         SCOPED_TRACE( testing::Message() << isLast << given );
+         gone.clear();
+         for( U32 const chip : { 0, 1, 2 } )
+            is( chip, "Tunnel1" );
+         hear();
+         if( !isLast )
+            is( given, "Tunnel2" );
+         for( U32 const chip : { 0, 1, 2 } )
+            if( chip != given )
+               del( chip );
+         is( given, "Tunnel2" );
+         hear();
+         EXPECT_EQ( gone, isLast ? Gone() : Gone{ "Tunnel1" } );
+         del( given );
+         hear();
+         EXPECT_EQ( gone, ( Gone{ "Tunnel1", "Tunnel2" } ) );
 
-      // It leaves the list, and then one of its keys is told once more.
-      for( U32 const chip : { 0, 1, 2 } )
-         is( chip, "Tunnel1" );
-      hear();
-      follower.handleListed( "Tunnel1" );
-      is( given, "Tunnel1" );
-      hear();
-      EXPECT_FALSE( follower.begins( "Tunnel1" ) );
-      for( U32 const chip : { 0, 1, 2 } )
-         del( chip );
-      hear();
-   }
+         // It leaves the list, and then one of its keys is told once more.
+         for( U32 const chip : { 0, 1, 2 } )
+            is( chip, "Tunnel1" );
+         hear();
+         follower.handleListed( "Tunnel1" );
+         is( given, "Tunnel1" );
+         hear();
+         EXPECT_FALSE( follower.admit( "Tunnel1" ) );
+         for( U32 const chip : { 0, 1, 2 } )
+            del( chip );
+         hear();
+      }
 }
 
 // Another agent finds its table damaged, and tells all once more.
@@ -247,12 +251,53 @@ TEST_F( KeyMapsOfOthers, loseAnObjectWhoseKeyWentUnheard ) {
    follower.start();
    hear();
    is( 1, "Tunnel1" );
-   EXPECT_TRUE( follower.object( { 1, 0 } ) && follower.begins( "Tunnel1" ) );
+   EXPECT_TRUE( follower.object( { 1, 0 } ) && follower.admit( "Tunnel1" ) );
    hear( 0 );
    del( 1 );
    is( 2, "Tunnel2" ); // in its place
    hear( 2 );
    EXPECT_EQ( gone, Gone{ "Tunnel1" } );
+}
+
+// Whatever their former keys stand for by now.
+TEST_F( KeyMapsOfOthers, loseObjectsThatHaveExchangedTheirKeys ) {
+   is( 1, "Tunnel1" );
+   is( 2, "Tunnel2" );
+   follower.start();
+   hear();
+   is( 1, "Tunnel2" );
+   is( 2, "Tunnel1" );
+   hear( telling );
+   EXPECT_EQ( gone, Gone() );
+   del( 1 );
+   hear();
+   EXPECT_EQ( gone, Gone{ "Tunnel2" } );
+   del( 2 );
+   hear();
+   EXPECT_EQ( gone, ( Gone{ "Tunnel1", "Tunnel2" } ) );
+}
+
+TEST_F( KeyMapsOfOthers, loseWhoIsntToldAgainThoughItsKeyIs ) {
+   follower.start();
+   for( bool const isList : { false, true } ) { // that begins afresh, or the map
+      SCOPED_TRACE( isList );
+      gone.clear();
+      is( 1, "Tunnel1" );
+      hear();
+      if( isList )
+         follower.handleToldAnew( "Tunnel1" );
+      else {
+         std::filesystem::remove( Plinx::tablePath( Mem::root(), path ) );
+         others.writerIs( path, 1 );
+      }
+      is( 1, "Tunnel2" );
+      hear();
+      EXPECT_EQ( gone, Gone() );
+      hear( telling );
+      EXPECT_EQ( gone, Gone{ "Tunnel1" } );
+      del( 1 );
+      hear( telling );
+   }
 }
 
 TEST_F( KeyMapsOfOthers, forgetWhoHasLeftTheListWhenItsKeyIsGivenToAnother ) {
