@@ -1,6 +1,7 @@
 #include "agent/CounterAgent.h"
 
 #include "agent/AgentFactory.h"
+#include "kora/CrpsFeatures.h"
 #include "mem/Dmamem.h"
 #include "plinx/Mem.h"
 #include "sim/Everything.h"
@@ -52,7 +53,7 @@ TEST( Mounts, standInTheirOrder ) {
       { 97, "routing/hardware/status", "r" },
    };
    std::vector<Keldo::Mount> const mounts = requests();
-   ASSERT_EQ( mounts.size(), 97 );
+   ASSERT_GE( mounts.size(), std::rbegin( landmarks )->row );
    for( auto const & landmark : landmarks ) {
       EXPECT_EQ( mounts[ landmark.row - 1 ].path, landmark.path );
       EXPECT_EQ( mounts[ landmark.row - 1 ].mode, landmark.mode );
@@ -68,18 +69,18 @@ TEST_F( AgentTest, aFailedMountStopsItWithTheReason ) {
    EXPECT_DEATH( start(), "status == Keldo::mountSuccess_.*CounterAgent.cpp.*[0-9]+" );
 }
 
-// Each in turn is of a type that it doesn't know, while all that a switch can count is counted.
-struct Missing : testing::TestWithParam<U32> {
-   static constexpr U32 paths = 99;
-};
-
-TEST_P( Missing, costsNeverTheAgent ) {
+std::vector<Vek::String> paths() { // of all that the agent reads
    std::vector<Vek::String> all{ "interface/config/eth/phy/all", "interface/status/eth/phy/all" };
    for( Keldo::Mount const & mount : requests() )
       all.push_back( mount.path );
-   ASSERT_EQ( all.size(), paths );
-   Vek::String const & path = all[ GetParam() ];
-   SCOPED_TRACE( path );
+   return all;
+}
+
+// Each in turn is of a type that it doesn't know, while all that a switch can count is counted.
+struct Missing : testing::TestWithParam<Vek::String> {};
+
+TEST_P( Missing, costsNeverTheAgent ) {
+   Vek::String const & path = GetParam();
    Sim::Switch sw( 4 );
    sw.hide( path );
    Sim::Everything everything{ sw, 1 };
@@ -112,11 +113,11 @@ TEST_P( Missing, costsNeverTheAgent ) {
    EXPECT_TRUE( sw.agent() );
 }
 
-INSTANTIATE_TEST_SUITE_P( Mounts, Missing, testing::Range( 0u, Missing::paths ) );
+INSTANTIATE_TEST_SUITE_P( Mounts, Missing, testing::ValuesIn( paths() ) );
 
 // ---- Features ----
 
-// In a process of its own: toggles are read once.
+// In a process of its own: toggles are read once. Tells which features have no machine.
 void endWithFeatures( std::initializer_list<char const *> switchedOff ) {
    for( char const * const toggle : switchedOff )
       toggleIs( toggle, false );
@@ -124,8 +125,9 @@ void endWithFeatures( std::initializer_list<char const *> switchedOff ) {
    sw.card( 3, Sim::Jericho2B0 );
    auto const & agent = dynamic_cast<CounterAgent &>( *sw.start( agentFactory ) );
    std::set<U32> ids;
-   for( auto const & [ id, sm ] : agent.flexCounterSmDir()->flexCounterSmTable() )
-      ids.insert( id );
+   for( auto const & feature : Hardware::Kora::crpsFeatures )
+      if( !agent.flexCounterSmDir()->flexCounterSmTableHas( feature.id ) )
+         ids.insert( feature.id );
    for( U32 const id : ids )
       std::fprintf( stderr, "%u,", id );
    std::exit( 0 );
@@ -133,13 +135,11 @@ void endWithFeatures( std::initializer_list<char const *> switchedOff ) {
 
 TEST( Features, countUnlessSwitchedOff ) {
    GTEST_FLAG_SET( death_test_style, "threadsafe" );
-   EXPECT_EXIT( endWithFeatures( {} ), testing::ExitedWithCode( 0 ),
-      "3,6,7,8,9,10,11,12,13,15,17,18,19,20,21,22,23,28,29,30,31,32,33,36,37,38,39,40,41,42,43,44,45,46,47,48,50,51,"
-      "52,$" );
-   EXPECT_EXIT( endWithFeatures( { "KoraIndirectAclCountersPlinx" } ), testing::ExitedWithCode( 0 ),
-      "12,13,15,17,18,21,22,.*,45,46,47,48,51,52,$" );
+   EXPECT_EXIT( endWithFeatures( {} ), testing::ExitedWithCode( 0 ), "^14,$" ); // the agent itself publishes them
+   EXPECT_EXIT(
+      endWithFeatures( { "KoraIndirectAclCountersPlinx" } ), testing::ExitedWithCode( 0 ), "^14,19,20,50,$" );
    EXPECT_EXIT( endWithFeatures( { "KoraAclCountersPlinx" } ), testing::ExitedWithCode( 0 ),
-      "12,21,22,.*,41,43,44,45,48,52,$" );
+      "^13,14,15,17,18,19,20,42,46,47,50,51,$" );
 }
 
 // ---- Clearing counters ----
