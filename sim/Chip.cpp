@@ -37,6 +37,8 @@ constexpr U32 firstPortCounter = 0x46;
 constexpr U32 lastPortCounter = 0x94;
 constexpr U32 firstFalconSerdes = 48;
 
+constexpr Vek::Seconds longestRound = 0.9; // an engine is drained for two polls, which are a second apart
+
 } // namespace
 
 Chip::Chip( Kora::FapRevision revision, U32 seed )
@@ -160,8 +162,15 @@ bool Chip::countsAsOne( FlexCounters::FeatureId one, FlexCounters::FeatureId oth
       [ & ]( auto const & source ) { return counts( source, one ) && counts( source, other ); } );
 }
 
+void Chip::holdsIs( bool holds ) {
+   heldUntil_ = 0;
+   flush();
+   if( holds )
+      heldUntil_ = Vek::System::currentTime() + longestRound;
+}
+
 void Chip::flush() {
-   if( gone() || holds_ )
+   if( gone() || Vek::System::currentTime() < heldUntil_ )
       return;
    for( U32 fifo = 0; fifo != fifos_.size(); ++fifo )
       for( CounterFifo & channel : fifos_ )

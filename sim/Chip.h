@@ -76,8 +76,8 @@ class Chip : public Fru::PciHamImpl, public SchanAccel::CopPort {
    std::optional<CountedAt> count( FlexCounters::FeatureId feature, U32 core, U32 address, U64 bytes, U64 packets );
    // Whether the same engines count both, so that no record tells which of them it is about.
    bool countsAsOne( FlexCounters::FeatureId one, FlexCounters::FeatureId other ) const;
-   void flush(); // the engines' regular round: all that the rings have room for is written
-   void holdsIs( bool holds ) { holds_ = holds; } // a round takes its time: nothing is written meanwhile
+   void flush();               // the engines' regular round: all that the rings have room for is written
+   void holdsIs( bool holds ); // a round takes its time, at most a second: nothing is written meanwhile
 
    // What was counted and the host hasn't taken: it would go with the card. A record is taken once the host has written
    // over it in the ring, whether or not the chip has heard of it.
@@ -141,7 +141,7 @@ class Chip : public Fru::PciHamImpl, public SchanAccel::CopPort {
    U64 goneFor_ = 0;
    Absence absence_ = busError;
    bool hardwarePresent_ = true;
-   bool holds_ = false;
+   Vek::Seconds heldUntil_ = 0;
 
    std::array<CounterFifo, 16> fifos_;
    CounterProcessor counters_;
