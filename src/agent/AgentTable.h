@@ -10,6 +10,9 @@
 //    MADE( attribute, type )                made and owned by the agent; taken down in this order
 //
 // Mounts are requested in the order of their rows. A path that begins with a slash lies below the cell's own path.
+//
+// koraStatus(), tmMapping() and coprocessorAssociatedInfo() don't give what is mounted there, but the settled copies of it
+// (SettledStatus.h).
 
 #ifndef MOUNT
 #define MOUNT( attribute, type, mode, path )
