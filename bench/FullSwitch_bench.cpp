@@ -75,7 +75,7 @@ struct FullSwitch {
 
    Sim::Switch sw{ cards, chips };
    Sim::Ports ports{ sw, 1 };
-   Sim::Queues queues{ sw, 1 };
+   std::optional<Sim::Queues> queues{ std::in_place, sw, 1 };
    Sim::Drops drops{ sw, 1 };
    Sim::Vlans vlans{ sw, 1 };
    Sim::MplsRoutes mplsRoutes{ sw, 1 };
@@ -143,9 +143,11 @@ void fullSwitch( benchmark::State & state, std::size_t number ) {
    }
 }
 
-// All in a row, as after a start of the switch: the time is that of all of them together.
+// All in a row, as after a start of the switch: the time is that of all of them together. Simulated queues look at the
+// whole map each time, and would take longer than all else.
 void subIntfsOneByOne( benchmark::State & state ) {
    FullSwitch its( 0 );
+   its.queues.reset();
    its.longestOf( [ & ] { its.start(); } );
    for( auto _ : state )
       state.SetIterationTime( its.longestOf( [ & ] {

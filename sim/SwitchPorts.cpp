@@ -171,22 +171,31 @@ void Switch::announceInterfaces() {
       statuses.intfStatusIs( intf, status );
       eth->intfStatusIs( intf, status );
    };
-   for( auto const & [ intf, id ] : status_->systemPhyPortId() )
-      if( id.isLocal() || eth->intfStatusHas( intf ) )
-         continue;
-      else if( isSubIntf( status_, id ) )
+   auto const changed = []( auto const & intfs, auto const & hasChanged ) {
+      Busy const busy;
+      std::vector<IntfId> all;
+      for( auto const & [ intf, its ] : intfs )
+         if( hasChanged( intf ) )
+            all.push_back( intf );
+      return all;
+   };
+   for( IntfId const & intf : changed( status_->systemPhyPortId(), [ & ]( IntfId const & its ) {
+           return !status_->systemPhyPortId( its ).isLocal() && !eth->intfStatusHas( its );
+        } ) )
+      if( isSubIntf( status_, status_->systemPhyPortId( intf ) ) )
          come( intf, *subConfig, *sub, Vek::make<SubIntfStatus>() );
       else
          come( intf, *phyConfig, *phy, Vek::make<EthPhyIntfStatus>() );
 
-   for( auto const & [ intf, status ] : eth->intfStatus() )
-      if( !status_->systemPhyPortIdHas( intf ) && ( phy->intfStatusHas( intf ) || sub->intfStatusHas( intf ) ) ) {
-         eth->intfStatusDel( intf );
-         phy->intfStatusDel( intf );
-         sub->intfStatusDel( intf );
-         phyConfig->intfConfigDel( intf );
-         subConfig->intfConfigDel( intf );
-      }
+   for( IntfId const & intf : changed( eth->intfStatus(), [ & ]( IntfId const & its ) {
+           return !status_->systemPhyPortIdHas( its ) && ( phy->intfStatusHas( its ) || sub->intfStatusHas( its ) );
+        } ) ) {
+      eth->intfStatusDel( intf );
+      phy->intfStatusDel( intf );
+      sub->intfStatusDel( intf );
+      phyConfig->intfConfigDel( intf );
+      subConfig->intfConfigDel( intf );
+   }
 }
 
 } // namespace Sim
