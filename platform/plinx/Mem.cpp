@@ -121,13 +121,13 @@ bool reserve( int file, U64 size ) {
    return !error;
 }
 
-// By whole pages, of which only the last one takes room. Another process may be making it longer, too. This way it never
-// becomes shorter, without a lock that any reader could hold.
+// Only the last page takes room. Another process may be making it longer, too. This way it never becomes shorter, without a
+// lock that any reader could hold.
 bool extend( int file, U64 size ) {
    struct stat status;
    if( fstat( file, &status ) == 0 && static_cast<U64>( status.st_size ) >= size )
       return true;
-   errno = allocate( file, pagesOf( size ) * Plinx::Mapping::pageSize() - 1, 1 );
+   errno = allocate( file, size - 1, 1 );
    return !errno;
 }
 
@@ -162,6 +162,8 @@ Plinx::Mapping map( Vek::String const & path, U64 size, int flags, bool ( *provi
    bool const fits = file >= 0 && provide( file, size );
    bool const waits = !fits && provide == extend && ( errno == ENOSPC || errno == EFBIG );
    struct stat status = {};
+   if( waits && file >= 0 && fstat( file, &status ) == 0 ) // its last page has room
+      extend( file, pagesOf( static_cast<U64>( status.st_size ) ) * Plinx::Mapping::pageSize() );
    if( file >= 0 && fstat( file, &status ) != 0 )
       status = {};
    auto const fileSize = static_cast<U64>( status.st_size );
