@@ -177,7 +177,7 @@ class Mapping {
 
    Mapping( std::string const & path, struct stat & status ) { // all zeros if it can't be opened
       status = {};
-      int const file = open( path.c_str(), O_RDONLY | O_CLOEXEC );
+      int const file = open( path.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC ); // others may have laid a pipe there
       if( file < 0 )
          return;
       if( fstat( file, &status ) == 0 && status.st_size > 0 )

@@ -289,9 +289,10 @@ TEST_F( Abuse, readersHoldUpNobody ) {
    EXPECT_EQ( std::filesystem::status( Mem::root() + "/dmamem" ).permissions(), std::filesystem::perms( 0600 ) );
    int const file = open( Plinx::arrayPath( Mem::root(), "a/array" ).c_str(), O_RDONLY );
    ASSERT_EQ( flock( file, LOCK_EX ), 0 );
+   mkfifo( Plinx::arrayPath( Mem::root(), "a/pipe" ).c_str(), 0644 );
    EXPECT_TRUE( ChildProcess( [ & ] {
       alarm( 10 );
-      return array.resize( 20'000 );
+      return array.resize( 20'000 ) && Plinx::ArrayReader<U64>( Mem::root(), "a/pipe" )[ 0 ] == 0;
    } ).succeeded() );
    close( file );
 }
