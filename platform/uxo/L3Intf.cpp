@@ -20,9 +20,7 @@ namespace Uxo {
 UxoL3IntfSm::UxoL3IntfSm( Vek::Ptr<Bridging::Config const> const & bridgingConfig,
    Vek::Ptr<Interface::VlanIntfStatusDir const> const & vlanIntfStatusDir, Vek::Ptr<UxoL3Intf::Table> const & table )
    : table_( table ),
-     bridgingConfig_( bridgingConfig, this,
-        { { Bridging::Config::internalVlanAttr, &UxoL3IntfSm::handleIntf },
-           { Bridging::Config::internalVlanAttr, &UxoL3IntfSm::handleInternalVlans } } ),
+     bridgingConfig_( bridgingConfig, VEK_KEYS( Bridging::Config, internalVlan ), this, &UxoL3IntfSm::handleIntf ),
      vlanIntfStatusDir_(
         vlanIntfStatusDir, this, { { Interface::VlanIntfStatusDir::intfStatusAttr, &UxoL3IntfSm::handleIntf } } ) {
    for( auto const & [ intfId, vlanId ] : bridgingConfig->internalVlan() )
@@ -38,12 +36,6 @@ void UxoL3IntfSm::handleIntf( Nelto::IntfId const & intfId ) {
    else if( vlanIntfStatusDir_->intfStatusHas( intfId ) )
       l3Id = Nelto::VlanIntfId::vlanId( intfId );
    table_->l3IdIs( intfId, l3Id );
-}
-
-void UxoL3IntfSm::handleInternalVlans() { // emptied, they tell no interface
-   if( !bridgingConfig_->internalVlans() )
-      for( auto const & [ intfId, l3Id ] : table_->intfL3Id() )
-         handleIntf( intfId );
 }
 
 } // namespace Uxo

@@ -3,6 +3,7 @@
 
 #include "features/Bridging.h"
 #include "interface/Interfaces.h"
+#include "vek/KeyWatch.h"
 
 namespace UxoL3Intf {
 
@@ -39,10 +40,9 @@ class UxoL3IntfSm : public Vek::Entity {
 
  private:
    void handleIntf( Nelto::IntfId const & intfId );
-   void handleInternalVlans();
 
    Vek::Ptr<UxoL3Intf::Table> const table_;
-   Vek::Watch<Bridging::Config const> bridgingConfig_;
+   Vek::KeyWatch<Bridging::Config, Nelto::IntfId> const bridgingConfig_;
    Vek::Watch<Interface::VlanIntfStatusDir const> vlanIntfStatusDir_;
 };
 

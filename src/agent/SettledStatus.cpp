@@ -2,6 +2,7 @@
 
 #include "base/AgentTrace.h"
 #include "kora/Presence.h"
+#include "vek/KeyWatch.h"
 
 #include <unordered_set>
 
@@ -43,7 +44,7 @@ class SettledStatus::MapOf : public Map {
    MapOf( SettledStatus & door, Vek::Ptr<Entity const> const & told, Vek::Ptr<Entity> const & settled )
       : door_( door ),
         settled_( *settled ),
-        told_( told, this, { { Its::attribute(), &MapOf::handleNotice }, { Its::attribute(), &MapOf::handleKey } } ) {
+        told_( told, Its::attribute(), Its::all, Its::has, this, &MapOf::handleKey ) {
       for( auto const & [ key, value ] : Its::all( *told ) )
          Its::copy( *told, settled_, key );
    }
@@ -54,12 +55,6 @@ class SettledStatus::MapOf : public Map {
    }
 
  private:
-   void handleNotice() { // a collection that is emptied tells no keys
-      if( Its::all( *told_.get() ).empty() )
-         for( auto const & [ key, value ] : Its::all( settled_ ) )
-            handleKey( key );
-   }
-
    void handleKey( Key const & key ) {
       if( !door_.mapsChange_ ) {
          Its::copy( *told_.get(), settled_, key );
@@ -77,7 +72,7 @@ class SettledStatus::MapOf : public Map {
    SettledStatus & door_;
    Entity & settled_;
    std::unordered_set<Key> waiting_;
-   Vek::Watch<Entity const> const told_;
+   Vek::KeyWatch<Entity, Key> const told_;
 };
 
 #define SETTLED_MAP( Class, x, told, settled )                                                                       \

@@ -27,9 +27,11 @@ void FlexCounterControlSm::handleInitialized( std::vector<FeatureId> const & fea
    for( FeatureId const feature : features )
       ownFeatures_ |= Features{ 1 } << feature;
    toldFeatures_.writerIs( "KoraCounters/toldFeatures" );
-   toldFeatures_.resize( 8 * sizeof( Features ) );
+   for( U32 word = toldFeatures_.size(); word > 1; ) // an earlier version had one for each machine
+      toldFeatures_.is( 0, toldFeatures_[ 0 ] | toldFeatures_[ --word ] );
+   toldFeatures_.resize( 1 );
    enabledFeatures_ = publishedFeatures();
-   Features const gone = toldFeatures_[ features.front() ] & ~enabledFeatures_;
+   Features const gone = toldFeatures_[ 0 ] & ownFeatures_ & ~enabledFeatures_;
    tell( enabledFeatures_ );
    if( gone ) {
       counterMemoryInitializedIs( true ); // as the last agent had it
@@ -38,14 +40,12 @@ void FlexCounterControlSm::handleInitialized( std::vector<FeatureId> const & fea
 }
 
 FlexCounterControlSm::Features FlexCounterControlSm::publishedFeatures() const {
+   if( !counterEngineStatus_->featuresValid() )
+      return toldFeatures_[ 0 ];
    Features all = 0;
-   if( counterEngineStatus_->featuresValid() )
-      for( auto const & [ source, allocation ] : counterEngineStatus_->sourceAllocationInfo() )
-         for( FeatureId const feature : allocation->featureId() )
-            all |= Features{ 1 } << feature;
-   else
-      for( U32 machine = 0; machine != toldFeatures_.size(); ++machine )
-         all |= toldFeatures_[ machine ];
+   for( auto const & [ source, allocation ] : counterEngineStatus_->sourceAllocationInfo() )
+      for( FeatureId const feature : allocation->featureId() )
+         all |= Features{ 1 } << feature;
    return all;
 }
 
@@ -57,7 +57,6 @@ void FlexCounterControlSm::handleFeatures() {
 }
 
 void FlexCounterControlSm::tell( Features changed ) {
-   Features told = toldFeatures_[ features_.front() ];
    changedFeatures_ = changed;
    for( bool const enabled : { true, false } ) // what stays needed isn't taken down in between
       for( FeatureId const feature : features_ ) {
@@ -65,10 +64,10 @@ void FlexCounterControlSm::tell( Features changed ) {
          if( !( changed & its ) || enabled != bool( enabledFeatures_ & its ) )
             continue;
          if( enabled )
-            toldFeatures_.is( features_.front(), told |= its );
+            toldFeatures_.is( 0, toldFeatures_[ 0 ] | its );
          doEnableOrDisableFeature( feature );
          if( !enabled )
-            toldFeatures_.is( features_.front(), told &= ~its );
+            toldFeatures_.is( 0, toldFeatures_[ 0 ] & ~its );
       }
 }
 

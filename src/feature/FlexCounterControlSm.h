@@ -139,7 +139,7 @@ class FlexCounterControlSm : public Vek::Entity {
    Features ownFeatures_ = 0;        // the same
    Features enabledFeatures_ = 0;    // of all
    Features changedFeatures_ = 0;
-   Plinx::Array<Features> toldFeatures_; // of each machine, under its first one: those that it hasn't finished with
+   Plinx::Array<Features> toldFeatures_;       // one word for all machines: those that they haven't finished with
    static constexpr U32 numHints = 1 << 16;    // a chip; more addresses share them
    mutable std::vector<Plinx::Mapping> hints_; // by chip. They take memory only where it counts
    Vek::Watch<Hardware::Kora::CounterEngineStatus const> const counterEngineStatus_;

@@ -14,11 +14,10 @@ Vek::Trace trace( "TrafficClassMappingSm" );
 TrafficClassMappingSm::TrafficClassMappingSm( Vek::Ptr<TrafficClassMapping> const & mapping,
    Vek::Ptr<Qos::Status const> const & qosStatus, Vek::Ptr<Qos::HwStatus const> const & qosHwStatus )
    : trafficClassMapping_( mapping ),
-     qosStatus_( qosStatus, this,
-        { { Qos::Status::tcToCosAttr, &TrafficClassMappingSm::handleTcToCosMap },
-           { Qos::Status::tcToCosAttr, &TrafficClassMappingSm::handleConfigured },
-           { Qos::Status::tcToTxQueueAttr, &TrafficClassMappingSm::handleTcToTxQueueMap },
-           { Qos::Status::tcToTxQueueAttr, &TrafficClassMappingSm::handleConfigured } } ),
+     qosStatus_( qosStatus ),
+     tcToCos_( qosStatus, VEK_KEYS( Qos::Status, tcToCos ), this, &TrafficClassMappingSm::handleTcToCosMap ),
+     tcToTxQueue_(
+        qosStatus, VEK_KEYS( Qos::Status, tcToTxQueue ), this, &TrafficClassMappingSm::handleTcToTxQueueMap ),
      qosHwStatus_( qosHwStatus, this,
         { { Qos::HwStatus::tcToCosAttr, &TrafficClassMappingSm::handleTcToCosMap },
            { Qos::HwStatus::tcToTxQueueAttr, &TrafficClassMappingSm::handleTcToTxQueueMap } } ) {
@@ -31,15 +30,6 @@ void TrafficClassMappingSm::handleInitialized() {
       trafficClassMapping_->tcToCosDelAll();
       trafficClassMapping_->tcToTxQueueDelAll();
    }
-   handleAll();
-}
-
-void TrafficClassMappingSm::handleConfigured() { // emptied, it tells no class
-   if( !qosStatus_->tcToCoss() || !qosStatus_->tcToTxQueues() )
-      handleAll();
-}
-
-void TrafficClassMappingSm::handleAll() {
    for( U32 tc = 0; tc <= Qos::TrafficClass::bounds.first; ++tc )
       handleTcToCosMap( tc );
    for( U32 tc = 0; tc <= Qos::TrafficClass::bounds.first; ++tc )

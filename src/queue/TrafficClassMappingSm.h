@@ -5,6 +5,7 @@
 
 #include "features/Qos.h"
 #include "koracounters/VoqCounters.h"
+#include "vek/KeyWatch.h"
 
 namespace KoraCounters {
 
@@ -15,8 +16,6 @@ class TrafficClassMappingSm : public Vek::Entity {
 
  private:
    void handleInitialized();
-   void handleConfigured();
-   void handleAll(); // classes
    void handleTcToCosMap( Qos::TrafficClass tc );
    void handleTcToTxQueueMap( Qos::TrafficClass tc );
    void updateTcToCosMapping();
@@ -25,7 +24,9 @@ class TrafficClassMappingSm : public Vek::Entity {
    Qos::TxQueueId txQueueOf( TrafficClass tc ) const;
 
    Vek::Ptr<TrafficClassMapping> const trafficClassMapping_;
-   Vek::Watch<Qos::Status const> const qosStatus_;
+   Vek::Ptr<Qos::Status const> const qosStatus_;
+   Vek::KeyWatch<Qos::Status, Qos::TrafficClass> const tcToCos_;
+   Vek::KeyWatch<Qos::Status, Qos::TrafficClass> const tcToTxQueue_;
    Vek::Watch<Qos::HwStatus const> const qosHwStatus_;
 };
 

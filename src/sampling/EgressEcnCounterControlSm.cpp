@@ -76,11 +76,6 @@ void EgressEcnCounterControlSliceSm::Intf::handleCounterEnabled( TxQueueId const
    slice_.updateCounter( "handleCounterEnabled", { intfId_, txQueueId }, status_->counterEnabled( txQueueId ) );
 }
 
-void EgressEcnCounterControlSliceSm::Intf::handleCountersEnabled() { // emptied, they tell no queue
-   for( U32 queue = 0; !status_->counterEnableds() && queue <= TxQueueId::bounds.max; ++queue )
-      handleCounterEnabled( queue );
-}
-
 void EgressEcnCounterControlSliceSm::updateCounter(
    char const * operation, Qos::EcnCounterKey const & key, bool wanted ) {
    if( wanted == counters_.counterEntryHas( key ) )

@@ -9,6 +9,7 @@
 #include "koracounters/VoqCounters.h"
 #include "sampling/EgressEcnCounterAddr.h"
 #include "vek/Dir.h"
+#include "vek/KeyWatch.h"
 
 namespace KoraCounters {
 
@@ -31,16 +32,13 @@ class EgressEcnCounterControlSliceSm {
          Vek::Ptr<EcnIntfCounterStatus const> const & status )
          : slice_( slice ),
            intfId_( intfId ),
-           status_( status, this,
-              { { EcnIntfCounterStatus::counterEnabledAttr, &Intf::handleCounterEnabled },
-                 { EcnIntfCounterStatus::counterEnabledAttr, &Intf::handleCountersEnabled } } ) {}
+           status_( status, VEK_KEYS( EcnIntfCounterStatus, counterEnabled ), this, &Intf::handleCounterEnabled ) {}
 
       void handleCounterEnabled( Qos::TxQueueId const & txQueueId );
-      void handleCountersEnabled();
 
       EgressEcnCounterControlSliceSm & slice_;
       Nelto::IntfId const intfId_;
-      Vek::Watch<EcnIntfCounterStatus const> const status_;
+      Vek::KeyWatch<EcnIntfCounterStatus, Qos::TxQueueId> const status_;
    };
 
    void handleEcnIntfCounterStatus( Nelto::IntfId const & intfId );

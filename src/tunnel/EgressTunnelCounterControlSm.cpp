@@ -47,9 +47,8 @@ EgressTunnelCounterControlSm::EgressTunnelCounterControlSm(
         [ this ]( PolicyKey const & policyKey ) {
            return policyKeyToIdMap_ && policyKeyToIdMap_->policyIdHas( policyKey );
         } ),
-     policyKeyToIdMap_( entity<PolicyKeyToIdMap const>( "te/segmentrouting/srtepolicy/policykeyidmap" ), this,
-        { { PolicyKeyToIdMap::policyIdAttr, &EgressTunnelCounterControlSm::handlePolicy },
-           { PolicyKeyToIdMap::policyIdAttr, &EgressTunnelCounterControlSm::handlePolicies } } ),
+     policyKeyToIdMap_( entity<PolicyKeyToIdMap const>( "te/segmentrouting/srtepolicy/policykeyidmap" ),
+        VEK_KEYS( PolicyKeyToIdMap, policyId ), this, &EgressTunnelCounterControlSm::handlePolicy ),
      policySelectionInput_( entity<PolicySelectionInput const>( "te/segmentrouting/srtepolicy/allpolicy" ) ),
      vxlanHwStatusDir_( entity<Vxlan::VxlanHwStatusDir const>( "vxlan/hardware/status" ) ),
      vxlanHwHerVtepStatusDir_(

@@ -8,6 +8,7 @@
 #include "flexcounters/FlexCounters.h"
 #include "tunnel/TunnelCounterKeys.h"
 #include "uxo/Uxo.h"
+#include "vek/KeyWatch.h"
 
 namespace KoraCounters {
 
@@ -33,11 +34,6 @@ class EgressTunnelCounterControlSm : public FlexCounterControlSm {
    void cleanupCounterMemory() override;
    void removeStaleCounters();
    void handlePolicy( SrTePolicy::PolicyKey const & policyKey ) { policyKeys_.handleListed( policyKey ); }
-   void handlePolicies() { // emptied, they tell no policy
-      if( !policyKeyToIdMap_->policyIds() )
-         policyCounters_.forEachKey( [ this ]( auto const & policyKey ) { handlePolicy( policyKey ); } );
-   }
-
    void clearCounters( Vek::String const & intfName ) override;
    void handleClearCountersOnTunnelRequest( Uxo::FlexCounter::TunnelCounterKey const & tunnelCounterKey );
    void handleClearCountersOnPolicyRequest( SrTePolicy::PolicyKey const & policyKey );
@@ -58,7 +54,7 @@ class EgressTunnelCounterControlSm : public FlexCounterControlSm {
    WholeClear<> allPolicies_{ "KoraCounters/clearingPolicies", [ this ]( auto ) { clearAllPolicies(); } };
    WholeClear<Nelto::IpGenAddr> vtep_{ "KoraCounters/clearingVtep",
       [ this ]( auto const & vtep ) { clearVtep( vtep ); }, 0, 2 }; // the other part: what comes from it
-   Vek::Watch<SrTePolicy::PolicyKeyToIdMap const> const policyKeyToIdMap_;
+   Vek::KeyWatch<SrTePolicy::PolicyKeyToIdMap, SrTePolicy::PolicyKey> const policyKeyToIdMap_;
    Vek::Ptr<SrTePolicy::PolicySelectionInput const> const policySelectionInput_;
    Vek::Ptr<Vxlan::VxlanHwStatusDir const> const vxlanHwStatusDir_;
    Vek::Ptr<Uxo::VXLAN::UxoVxlanHwHerVtepStatusDir const> const vxlanHwHerVtepStatusDir_;

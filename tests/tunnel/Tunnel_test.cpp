@@ -66,6 +66,8 @@ struct Tunnels : FeatureTest {
 TEST_F( Tunnels, countWithTheirPolicies ) {
    auto const clears = entities->entityIs<SrTePolicy::Counters::PolicyCliClearConfig>(
       "te/segmentrouting/srtepolicy/policycounterclear" );
+   SrTePolicy::PolicyKey const unlisted{ IpGenAddr::parse( "10.0.0.1" ), 200 };
+   policies->policyKeyIs( { greTunnel, unlisted } );
    EgressTunnelCounterControlSm sm( status, common );
    auto const count = [ & ](
                          U32 address, U32 fap ) { sm.updateCounters( EgressTunnel_, fap, 0, address, 10, 1000 ); };
@@ -95,6 +97,7 @@ TEST_F( Tunnels, countWithTheirPolicies ) {
    EXPECT_EQ( policyCounts( policy ), ( Counts{ 10, 960 } ) );
    ids->policyIdDelAll();
    EXPECT_FALSE( policyCounts( policy ) );
+   EXPECT_EQ( policyCounts( unlisted ), ( Counts{ 10, 960 } ) ); // only its tunnel names it
 }
 
 TEST_F( Tunnels, countWithThePolicyOfTheMoment ) {
