@@ -93,6 +93,22 @@ TEST_F( FeatureMachines, whatWasCountedGoesOnUntilItIsKnownToHaveGone ) {
    EXPECT_EQ( start()->memory, "" );
 }
 
+TEST_F( FeatureMachines, whatTheLastAgentCountedIsKnownInAnyOrder ) {
+   {
+      Plinx::Array<U64> told; // by an earlier version, which kept a word for each machine
+      told.writerIs( "KoraCounters/toldFeatures" );
+      told.resize( 64 );
+      told.is( SviIngress_, 1ull << SviEgress_ );
+   }
+   using Features = std::initializer_list<FeatureId>;
+   EXPECT_EQ( Vek::make<Machine>( status, Features{ VlanIngress_ } )->memory, "" );
+   EXPECT_EQ( Vek::make<Machine>( status, Features{ SviEgress_, SviIngress_ } )->memory, "+-" );
+   allocate( SviEgress_ );
+   EXPECT_EQ( Vek::make<Machine>( status, Features{ SviEgress_, SviIngress_ } )->memory, "+" );
+   release( SviEgress_ );
+   EXPECT_EQ( Vek::make<Machine>( status, Features{ SviIngress_, SviEgress_ } )->memory, "+-" );
+}
+
 TEST_F( FeatureMachines, whatCountsL3SubInterfaces ) {
    auto const machine = Vek::make<Machine>( status, std::initializer_list<FeatureId>{ SviIngress_ } );
    allocate( VlanIngress_ );
