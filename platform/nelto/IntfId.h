@@ -28,7 +28,8 @@ class IntfId {
 
    Vek::String stringValue() const { return Vek::String( view() ); }
 
-   std::string_view view() const { return name_.data(); }
+   // Others' memory may hold a name without an end.
+   std::string_view view() const { return { name_.data(), strnlen( name_.data(), name_.size() ) }; }
 
    [[gnu::always_inline]] bool operator==( IntfId const & other ) const { // for each record that counts
       return !( ( word( 0 ) ^ other.word( 0 ) ) | ( word( 1 ) ^ other.word( 1 ) ) | ( word( 2 ) ^ other.word( 2 ) )

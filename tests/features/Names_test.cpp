@@ -1,5 +1,6 @@
 #include "features/Routing.h"
 
+#include <bit>
 #include <gtest/gtest.h>
 
 namespace {
@@ -41,6 +42,9 @@ TEST( IntfId, tellsItsKindByItsName ) {
 TEST( IntfId, cutsWhatDoesNotFitAndOrdersAsText ) {
    IntfId const longName = Vek::String( 100, 'x' );
    EXPECT_EQ( longName.stringValue(), Vek::String( 31, 'x' ) );
+   std::array<char, 32> others; // as they may have written it into shared memory, with no end
+   others.fill( 'y' );
+   EXPECT_EQ( std::bit_cast<IntfId>( others ).stringValue(), Vek::String( 32, 'y' ) );
    EXPECT_LT( IntfId( "Ethernet1" ), IntfId( "Ethernet1/1" ) );
    EXPECT_LT( IntfId( "z" ), IntfId( "\xc3\xa4" ) );
 }
