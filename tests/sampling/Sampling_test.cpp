@@ -203,6 +203,8 @@ struct Ecn : FeatureTest {
       slot.slotType = Hardware::Kora::linecardSlot;
       slot.slotState = Hardware::Kora::slotStateInitialized_;
       slot.cardGenIdTime = 1;
+      slot.fapType = Hardware::Kora::fapRevToFapType( FapRevision::fapRevJericho2cA1() );
+      slot.numChips = 1;
       koraStatus->slotInfoIs( "Linecard3", slot );
       mapping->tcToTxQueueIs( 5, 5 );
       intf->intfIdIs( "Ethernet3/1" );
@@ -216,6 +218,14 @@ struct Ecn : FeatureTest {
       return Vek::make<EgressEcnCounterControlSm>( status, common, handled, mapping, slices );
    }
 
+   Vek::Ptr<EgressEcnCounterControlSm> makeBehindTheDoor() {
+      tmMapping->tmMapValidIs( true );
+      common->koraStatusIs( door.emplace( koraStatus, tmMapping, Vek::make<SettledStatus::Chips>() ).status );
+      return make();
+   }
+
+   Vek::Ptr<KoraTm::TmMapping> const tmMapping = Vek::make<KoraTm::TmMapping>();
+   std::optional<SettledStatus> door;
    Vek::Ptr<VoqCounters::Status> const handled = Vek::make<VoqCounters::Status>();
    Vek::Ptr<TrafficClassMapping> const mapping = Vek::make<TrafficClassMapping>();
    Vek::Ptr<Qos::EcnIntfCounterStatus> const intf = Vek::make<Qos::EcnIntfCounterStatus>();
@@ -264,11 +274,7 @@ TEST_F( Ecn, countsTheQueuesThatQosAsksFor ) {
 TEST_F( Ecn, countsForWhoeverHasThePortAndItsClassAtTheMoment ) {
    slice->ecnIntfCounterHwStatusIs( "Ethernet3/2", intf );
    intf->counterEnabledIs( 6, true );
-   auto const tmMapping = Vek::make<KoraTm::TmMapping>();
-   tmMapping->tmMapValidIs( true );
-   SettledStatus const settled( koraStatus, tmMapping, Vek::make<SettledStatus::Chips>() );
-   common->koraStatusIs( settled.status );
-   auto const sm = make();
+   auto const sm = makeBehindTheDoor();
    auto const count = [ & ] { sm->updateCounters( EgressEcn_, 1, 0, 0x305, 10, 1000 ); };
    count();
    koraStatus->portMapValidIs( false );
@@ -423,7 +429,7 @@ TEST_F( Ecn, countsOnACardThatIsReadyLast ) {
 
 // While somebody tells the slot anew, so does the QoS agent what it wants there.
 TEST_F( Ecn, outliveASlotThatIsToldAnew ) {
-   auto const sm = make();
+   auto const sm = makeBehindTheDoor();
    auto const count = [ & ] { sm->updateCounters( EgressEcn_, 1, 0, 0x305, 10, 1000 ); };
    count();
    auto const slot = koraStatus->slotInfoDel( "Linecard3" );
