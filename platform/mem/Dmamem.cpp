@@ -57,9 +57,12 @@ struct Opened {
             close( memory.file );
          memory.root = Mem::root();
          memory.file = Mem::openFile( path(), O_RDWR | O_CREAT, 0600 ); // or any reader could hold its lock
-         memory.mapping = Mem::mapFile( path(), fileSize );
-         if( Mem::isPrivate( memory.mapping ) ) // chips don't see that
-            memory.mapping = {};
+         if( fchown( memory.file, geteuid(), getegid() ) == 0 )         // or somebody else's, who has made it first
+            fchmod( memory.file, 0600 );
+         Mem::guard();
+         memory.mapping = {};
+         if( posix_fallocate( memory.file, 0, maxChunks * sizeof( Chunk ) ) == 0 ) // each chunk makes it longer
+            memory.mapping = Plinx::Mapping( memory.file, fileSize, PROT_READ | PROT_WRITE );
       }
       return memory;
    }
@@ -77,6 +80,10 @@ class Memory {
    int file() const { return memory_.file; }
 
    std::byte * at( U32 physical ) const { return memory_.mapping.data() + physical; }
+
+   bool isReserved( U32 physical, U32 size ) const { // chips can't write where there is no room
+      return posix_fallocate( file(), physical, size ) == 0;
+   }
 
    std::span<Chunk> chunks() const { return chunksOf( memory_.mapping ); }
 
@@ -137,8 +144,10 @@ U32 dmamem_alloc_func( char const * name, U32 size, char const * owner, int ) {
       U32 const physical = memory.gap( size );
       if( !physical )
          return 0;
-      Mem::zero( memory.at( physical ), size );                   // a forgotten one may have been there
-      if( posix_fallocate( memory.file(), physical, size ) != 0 ) // chips can't write where there is no room
+      if( !memory.isReserved( physical, size ) )
+         return 0;
+      Mem::zero( memory.at( physical ), size ); // a forgotten one may have been there. It gives back the room
+      if( !memory.isReserved( physical, size ) )
          return 0;
       Chunk made = chunk;
       made.physical = physical;

@@ -128,7 +128,8 @@ bool extend( int file, U64 size ) {
    if( fstat( file, &status ) == 0 && static_cast<U64>( status.st_size ) >= size )
       return true;
    errno = allocate( file, size - 1, 1 );
-   return !errno;
+   // A sparse file needs no room to become longer. Beyond the first page only its writer makes it so.
+   return !errno || ( size > Plinx::Mapping::pageSize() && ftruncate( file, static_cast<off_t>( size ) ) == 0 );
 }
 
 // The first `inFile` pages are in the file, and the others wait for room there.
@@ -160,7 +161,7 @@ Plinx::Mapping map( Vek::String const & path, U64 size, int flags, bool ( *provi
    Plinx::Mapping mapping;
    int const file = openFile( path, O_RDWR | O_CREAT | flags );
    bool const fits = file >= 0 && provide( file, size );
-   bool const waits = !fits && provide == extend && ( errno == ENOSPC || errno == EFBIG );
+   bool const waits = !fits && provide == extend && ( errno == ENOSPC || errno == EDQUOT || errno == EFBIG );
    struct stat status = {};
    if( waits && file >= 0 && fstat( file, &status ) == 0 ) // its last page has room
       extend( file, pagesOf( static_cast<U64>( status.st_size ) ) * Plinx::Mapping::pageSize() );
@@ -203,8 +204,9 @@ bool hasRoom( std::byte * begin, Memory & its ) {
          continue;
       U64 const size = std::min( Plinx::Mapping::pageSize(), its.size - at );
       auto const offset = static_cast<off_t>( at );
-      fits =
-         ( isEmpty( begin + at, size ) || pwrite( file, begin + at, size, offset ) == static_cast<ssize_t>( size ) )
+      bool const isBehind = at >= static_cast<U64>( status.st_size ); // else its former bytes may be there
+      fits = ( ( isBehind && isEmpty( begin + at, size ) )
+                || pwrite( file, begin + at, size, offset ) == static_cast<ssize_t>( size ) )
          && mmap( begin + at, size, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_FIXED | MAP_NORESERVE, file, offset )
             != MAP_FAILED;
       its.isWaiting[ page ] = !fits;

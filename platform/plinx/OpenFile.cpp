@@ -30,9 +30,13 @@ int openIn( int folder, char const * name, int flags, mode_t mode = 0 ) {
 }
 
 int openFolder( int in, char const * name, bool isMade ) {
+   constexpr int flags = O_PATH | O_DIRECTORY | O_NOFOLLOW;
    if( isMade && mkdirat( in, name, 0777 ) != 0 && errno != EEXIST )
       return -1;
-   return openIn( in, name, O_PATH | O_DIRECTORY | O_NOFOLLOW );
+   int const folder = openIn( in, name, flags );
+   if( folder >= 0 || errno != ENOTDIR || !isMade || unlinkat( in, name, 0 ) != 0 || mkdirat( in, name, 0777 ) != 0 )
+      return folder;
+   return openIn( in, name, flags ); // in the place of a link
 }
 
 } // namespace

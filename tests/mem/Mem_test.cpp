@@ -7,6 +7,7 @@
 #include <map>
 #include <random>
 #include <set>
+#include <sys/resource.h>
 
 namespace {
 
@@ -71,6 +72,14 @@ TEST_F( Memory, dmaChunksOutliveTheirProcess ) {
    EXPECT_FALSE( dmamem_ptr( physical - 1 ) );
    EXPECT_FALSE( dmamem_ptr( physical + 200'000 ) );
    EXPECT_FALSE( dmamem_ptr( 0 ) );
+}
+
+TEST_F( Memory, dmaChunksTakeNoLongerFileThanTheyNeed ) {
+   EXPECT_TRUE( ChildProcess( [] {
+      rlimit const limit{ 1U << 30, 1U << 30 };
+      setrlimit( RLIMIT_FSIZE, &limit );
+      return dmamem_alloc_func( "a", 1U << 20, "", 0 ) != 0 && dmamem_alloc_func( "b", 1U << 30, "", 0 ) == 0;
+   } ).succeeded() );
 }
 
 TEST_F( Memory, aGarbledListCostsItsChunksOnly ) {

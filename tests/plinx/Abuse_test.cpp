@@ -273,18 +273,18 @@ TEST_F( Abuse, linksLeadToNobodysFiles ) {
       array.resize( 10 );
       array.is( 1, 7 );
       Mem::Shared( Mem::root() + '/' + in, "plain", false, 0, false, false ).attach( 100, 0, "" );
-      EXPECT_EQ( valueOf( table.lookup( 1 ) ) + array[ 1 ], 14 );
+      EXPECT_EQ( valueOf( Reader( Mem::root(), Vek::String( in ) + "/table" ).lookup( 1 ) ), 7 );
+      EXPECT_EQ( Plinx::ArrayReader<U64>( Mem::root(), Vek::String( in ) + "/array" )[ 1 ], 7 );
    }
    EXPECT_TRUE( dmamem_alloc_func( "chunk", 100, "", 0 ) );
    EXPECT_EQ( fs::file_size( notes ), 5 );
    EXPECT_TRUE( fs::is_empty( home ) );
-   EXPECT_EQ( valueOf( Reader( Mem::root(), path ).lookup( 1 ) ), 7 );
-   EXPECT_EQ( Plinx::ArrayReader<U64>( Mem::root(), "a/array" )[ 1 ], 7 );
 }
 
 TEST_F( Abuse, readersHoldUpNobody ) {
    Plinx::Array<U64> array;
    array.writerIs( "a/array" );
+   std::ofstream( Mem::root() + "/dmamem" ); // as everybody could read it once
    dmamem_alloc_func( "chunk", 100, "", 0 );
    EXPECT_EQ( std::filesystem::status( Mem::root() + "/dmamem" ).permissions(), std::filesystem::perms( 0600 ) );
    int const file = open( Plinx::arrayPath( Mem::root(), "a/array" ).c_str(), O_RDONLY );

@@ -632,10 +632,13 @@ TEST( FullFileSystem, isOneForFilesThatMayNotGrow ) {
             rlimit limit;
             getrlimit( RLIMIT_FSIZE, &limit );
             rlimit const small{ 4096, limit.rlim_max };
-            Plinx::Array<U64> counts, header;
+            Plinx::Array<U64> counts, header, cleared;
             counts.writerIs( "counts" );
             counts.resize( std::max( counts.size(), 10U ) );
             header.writerIs( "header" );
+            cleared.writerIs( "cleared" );
+            cleared.resize( 1'000 );
+            cleared.is( 900, 7 );
             if( !mayGrow )
                setrlimit( RLIMIT_FSIZE, &small );
             for( auto * const array : { &counts, &header } ) {
@@ -645,6 +648,8 @@ TEST( FullFileSystem, isOneForFilesThatMayNotGrow ) {
             }
             Plinx::ArrayReader<U64> countsReader( Mem::root(), "counts" ), headerReader( Mem::root(), "header" );
             EXPECT_EQ( countsReader[ 2 ], value ); // what has room is shown at once
+            EXPECT_TRUE( cleared.resize( 2'000 ) );
+            cleared.zero();
             Mem::Shared plain( Mem::root(), "plain", false, Mem::Shared::SHARED_DEFAULT_FLAGS, false, false );
             static_cast<U64 *>( plain.attach( 80'000, 0, "" ) )[ 9'000 ] = value;
             Table table;
@@ -656,6 +661,7 @@ TEST( FullFileSystem, isOneForFilesThatMayNotGrow ) {
             Vek::activityManager().runUntil( 3 );
             EXPECT_EQ( countsReader[ 9'000 ], value );
             EXPECT_EQ( headerReader[ 2 ] + headerReader[ 9'000 ], 2 * value );
+            EXPECT_EQ( cleared[ 900 ] + Plinx::ArrayReader<U64>( Mem::root(), "cleared" )[ 900 ], 0 );
             EXPECT_EQ( reinterpret_cast<U64 *>( Plinx::Mapping( Mem::root() + "/plain" ).data() )[ 9'000 ], value );
             EXPECT_EQ( Reader( Mem::root(), path ).lookup( key( 1 ) ).value_or( Record() ).words[ 0 ], value );
             return !testing::Test::HasFailure();
@@ -669,18 +675,24 @@ TEST( FullFileSystem, isOneForFilesThatMayNotGrow ) {
 TEST( FullFileSystem, letsLargeArraysBeEmptied ) {
    if( !ChildProcess( [] { return smallRoot(); } ).succeeded() )
       GTEST_SKIP() << "may not mount a file system";
-   EXPECT_TRUE( ChildProcess( [] {
-      smallRoot();
-      Plinx::Array<U64> array;
-      array.writerIs( path );
-      array.resize( 100'000'000 );
-      for( U32 index = 0; index != 1'000'000; ++index )
-         array.is( index, 1 );
-      array.zero();
-      rusage used;
-      getrusage( RUSAGE_SELF, &used );
-      return used.ru_maxrss < 100'000 && array[ 0 ] + array[ 999'999 ] == 0;
-   } ).succeeded() );
+   for( bool const isFull : { false, true } ) // from the start
+      EXPECT_TRUE( ChildProcess( [ & ] {
+         smallRoot();
+         Plinx::Array<U64> array;
+         array.writerIs( path );
+         struct statvfs memory;
+         statvfs( Mem::root().c_str(), &memory );
+         if( isFull && !Mem::mapNewFile( Mem::root() + "/filler", memory.f_bavail * memory.f_frsize ) )
+            return false;
+         array.resize( 100'000'000 );
+         for( U32 index = 0; index != 1'000'000; ++index )
+            array.is( index, 1 );
+         array.zero();
+         rusage used;
+         getrusage( RUSAGE_SELF, &used );
+         return used.ru_maxrss < 100'000 && array[ 0 ] + array[ 999'999 ] == 0;
+      } ).succeeded() )
+         << isFull;
 }
 
 TEST( FullFileSystem, isNoneWithoutASize ) {
