@@ -21,17 +21,21 @@ FlexCounterControlSm::FlexCounterControlSm( Vek::Ptr<CounterEngineStatus const> 
 
 // ---- Features that come and go ----
 
-void FlexCounterControlSm::handleInitialized( std::vector<FeatureId> const & features ) {
+void FlexCounterControlSm::handleInitialized(
+   std::vector<FeatureId> const & features, std::vector<FeatureId> const & others ) {
    VEK_TRACE( trace_, 1, "handleInitialized" );
-   features_ = features;
    for( FeatureId const feature : features )
       ownFeatures_ |= Features{ 1 } << feature;
+   features_ = features;
+   features_.insert( features_.end(), others.begin(), others.end() );
+   for( FeatureId const feature : features_ )
+      followedFeatures_ |= Features{ 1 } << feature;
    toldFeatures_.writerIs( "KoraCounters/toldFeatures" );
    for( U32 word = toldFeatures_.size(); word > 1; ) // an earlier version had one for each machine
       toldFeatures_.is( 0, toldFeatures_[ 0 ] | toldFeatures_[ --word ] );
    toldFeatures_.resize( 1 );
    enabledFeatures_ = publishedFeatures();
-   Features const gone = toldFeatures_[ 0 ] & ownFeatures_ & ~enabledFeatures_;
+   Features const gone = toldFeatures_[ 0 ] & followedFeatures_ & ~enabledFeatures_;
    tell( enabledFeatures_ );
    if( gone ) {
       counterMemoryInitializedIs( true ); // as the last agent had it
@@ -67,7 +71,7 @@ void FlexCounterControlSm::tell( Features changed ) {
             toldFeatures_.is( 0, toldFeatures_[ 0 ] | its );
          doEnableOrDisableFeature( feature );
          if( !enabled )
-            toldFeatures_.is( 0, toldFeatures_[ 0 ] & ~its );
+            toldFeatures_.is( 0, toldFeatures_[ 0 ] & ~( its & ownFeatures_ ) );
       }
 }
 

@@ -60,7 +60,8 @@ class FlexCounterControlSm : public Vek::Entity {
  protected:
    using Features = U64; // a bit for each
 
-   void handleInitialized( std::vector<FeatureId> const & features ); // follows from now on which of them are counted
+   // Follows from now on which of them are counted. `others` belong to machines that are made later, and hear of them later.
+   void handleInitialized( std::vector<FeatureId> const & features, std::vector<FeatureId> const & others = {} );
 
    // By default the memory is what isPublished().
    virtual void setupCounterMemory();
@@ -82,7 +83,7 @@ class FlexCounterControlSm : public Vek::Entity {
    // Whether it has come in the change that the machine is told of.
    bool isNew( FeatureId feature ) const { return isEnabled( feature ) && changedFeatures_ >> feature & 1; }
 
-   Features enabledFeatures() const { return enabledFeatures_ & ownFeatures_; } // of this machine
+   Features enabledFeatures() const { return enabledFeatures_ & followedFeatures_; } // of this machine
 
    bool counterMemoryInitialized() const { return counterMemoryInitialized_; }
 
@@ -135,11 +136,12 @@ class FlexCounterControlSm : public Vek::Entity {
    Vek::Ptr<FlexCounterCommonSmInfo> const commonSmInfo_;
    std::vector<Uxo::FlexCounter::PublishedCounters *> published_;
    bool counterMemoryInitialized_ = false;
-   std::vector<FeatureId> features_; // of this machine
-   Features ownFeatures_ = 0;        // the same
+   std::vector<FeatureId> features_; // that this machine follows
+   Features followedFeatures_ = 0;   // the same
+   Features ownFeatures_ = 0;        // those of them that are no other machine's
    Features enabledFeatures_ = 0;    // of all
    Features changedFeatures_ = 0;
-   Plinx::Array<Features> toldFeatures_;       // one word for all machines: those that they haven't finished with
+   Plinx::Array<Features> toldFeatures_;       // one word for all: those that their machines haven't finished with
    static constexpr U32 numHints = 1 << 16;    // a chip; more addresses share them
    mutable std::vector<Plinx::Mapping> hints_; // by chip. They take memory only where it counts
    Vek::Watch<Hardware::Kora::CounterEngineStatus const> const counterEngineStatus_;

@@ -28,8 +28,8 @@ class PolledFeatureSm : public FlexCounterControlSm {
  protected:
    using FlexCounterControlSm::FlexCounterControlSm;
 
-   void handleInitialized( std::vector<FeatureId> const & features ) {
-      FlexCounterControlSm::handleInitialized( features );
+   void handleInitialized( std::vector<FeatureId> const & features, std::vector<FeatureId> const & others = {} ) {
+      FlexCounterControlSm::handleInitialized( features, others );
       updateHwEnabled(); // an earlier agent may have left it otherwise
    }
 

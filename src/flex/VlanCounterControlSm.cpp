@@ -18,7 +18,7 @@ VlanCounterControlSm::VlanCounterControlSm( Vek::Ptr<Hardware::Kora::CounterEngi
    : PolledFeatureSm( status, common, trace ),
      bridgingHwEnabled_( bridgingHwEnabled ),
      commonCountersHelper_( commonCountersHelper ) {
-   handleInitialized( { VlanIngress_, VlanEgress_, SubIntfL3Ingress_, SubIntfL3Egress_ } );
+   handleInitialized( features, { SubIntfL3Ingress_, SubIntfL3Egress_ } );
    if( enabledFeatures() )
       counterMemoryInitializedIs( true ); // also where VLANs went while there was no agent
 }

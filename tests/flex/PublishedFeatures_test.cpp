@@ -235,23 +235,26 @@ TEST_F( PublishedFeatures, whatIsSwitchedOffLeavesNothingToTheNextAgent ) {
    l3->l3IdIs( "Ethernet1.1", 1001 );
    PublishedIntfs polled( "subintf" );
    PublishedCounts<VlanTcKey> published( "counter/vlanTc" );
+   Vek::Ptr<VlanCounterControlSm> vlans; // follows routed sub-interfaces, too
    Vek::Ptr<SubIntfCounterControlSm> sub;
    Vek::Ptr<VlanTcCounterControlSm> classes;
    auto const start = [ & ] {
+      vlans = Vek::make<VlanCounterControlSm>( status, common, Vek::make<Bridging::HwEnabled>(), common_ );
       sub = Vek::make<SubIntfCounterControlSm>( status, common, Vek::make<Bridging::HwEnabled>(), common_, known );
       classes = Vek::make<VlanTcCounterControlSm>( status, common, common_, known );
    };
-   countedIs( { SubIntfL2Ingress_, VlanTcIngress_ } );
+   countedIs( { SubIntfL3Ingress_, VlanTcIngress_ } );
    start();
    classes->updateCounters( VlanTcIngress_, 0, 0, 1001 << 3, 5, 500 );
    EXPECT_EQ( polled( "Ethernet1.1" ), ( InAndOut{ 5, 500, 0, 0 } ) );
+   vlans = nullptr;
    sub = nullptr;
    classes = nullptr;
    countedIs( {} );
    start();
    EXPECT_EQ( polled.size(), 0 );
    EXPECT_EQ( published.size(), 0 );
-   countedIs( { SubIntfL2Ingress_, VlanTcIngress_ } );
+   countedIs( { SubIntfL3Ingress_, VlanTcIngress_ } );
    EXPECT_EQ( polled( "Ethernet1.1" ), InAndOut() );
    EXPECT_EQ( published.size(), 0 );
 }
