@@ -154,11 +154,13 @@ SettledStatus::~SettledStatus() = default;
 
 void SettledStatus::handleSlot( Vek::String const & name ) {
    SlotInfo const its = toldStatus_->slotInfo( name ), former = status->slotInfo( name );
-   if( !toldStatus_->slotInfoHas( name ) || !isWhole( its ) || its == former )
+   if( !toldStatus_->slotInfoHas( name ) || !isWhole( its ) )
       return;
-   if( status->slotInfoHas( name ) && its.cardGenIdTime != former.cardGenIdTime && !its.firstFapId.isNull() )
-      for( U32 chip = 0; chip != status->maxFapsPerSlot(); ++chip )
-         settleChip( its.firstFapId + chip, false );
+   bool const isSame = !status->slotInfoHas( name ) || its.cardGenIdTime == former.cardGenIdTime;
+   for( U32 chip = 0; !its.firstFapId.isNull() && chip != status->maxFapsPerSlot(); ++chip )
+      settleChip( its.firstFapId + chip, isSame && !hasLeft( *toldStatus_.get(), its.firstFapId + chip ) );
+   if( its == former )
+      return; // a card that was pulled before it was whole
    status->slotInfoIs( name, its );
    if( its.slotType == linecardSlot )
       tellPortsAgain();

@@ -208,6 +208,23 @@ TEST_F( Door, tellsPortsOfACardThatComesWhileQueuesChange ) {
    expectAllAsTold();
 }
 
+// A card is pulled before anybody has told of its family.
+TEST_F( Door, keepsNoChipOfACardThatWasNeverWhole ) {
+   SlotInfo const empty = status->slotInfo( "Linecard3" );
+   FapId const fap = sw.card( 3, Sim::Jericho2B0 ).fap();
+   SlotInfo card = status->slotInfo( "Linecard3" );
+   FapInfo const info = chips->fapInfo( fap );
+   chips->fapInfoDel( fap );
+   status->slotInfoIs( "Linecard3", empty );
+   open();
+   card.fapType = fapTypeUnknown_;
+   status->slotInfoIs( "Linecard3", card );
+   chips->fapInfoIs( info );
+   chips->fapInfoDel( fap );
+   status->slotInfoIs( "Linecard3", empty );
+   EXPECT_FALSE( its->chips->fapInfoHas( fap ) );
+}
+
 // Who maps ports begins anew, and comes to the same number with others.
 TEST_F( Door, tellsOfEachMapThatWasInvalid ) {
    sw.card( 3, Sim::Jericho2B0 ).ports( 2 );
