@@ -109,8 +109,6 @@ void QueueRecords::handleEgressEntry( Record record ) {
          U32{ place_.major }, " ", U32{ koraStatus_->fapRevision( record.fap ).minorRev }, " is unknown" );
       return;
    }
-   if( U64 const way = useEgqTm( place_.major ) ? 2 : 1; egressWays_[ record.fap ] != way )
-      egressWays_.is( record.fap, way ); // before its counts
    record.bytes += record.packets * static_cast<U64>( egressPacketBytes_[ place_.major ] );
    if( useEgqTm( place_.major ) )
       handleEgressTmCrpsEntry( record );
@@ -155,6 +153,9 @@ void QueueRecords::handleEgressTmCrpsEntry( Record const & record ) {
 }
 
 void QueueRecords::handlePortMap() {
+   for( auto const & [ fap, revision ] : koraStatus_->fapRevision() )
+      if( revision.majorRev )
+         egressWays_.is( fap, useEgqTm( revision.majorRev ) ? 2 : 1 );
    place_ = {};
    if( auto const changed = changedPorts_.take() )
       for( SystemPhyPortId const port : *changed )

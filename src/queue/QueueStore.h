@@ -54,8 +54,8 @@ class QueueStore {
          if( !current )
             return std::nullopt;
          auto const snapshot = sinceClear ? find( snapshot_, key ) : current;
-         if( !snapshot )
-            break;
+         if( !snapshot ) // it is about to go
+            return QueueBlock();
          QueueBlock counts{};
          for( U32 const fap : faps ) {
             QueueBlock const its = block( current_, fap, current->index );
