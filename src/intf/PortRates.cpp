@@ -46,8 +46,7 @@ void PortRates::takeOver( IntfRates const & rates, LocalIntfCounterDir const & p
 void PortRates::begin( IntfRates & rates, Vek::Seconds now ) {
    if( !rates.updateTime )
       return;
-   rates.updateTime = now;
-   for( Part & part : parts_ )
+   for( Part & part : parts_ ) // the rates are as old as before: the next update goes by that
       part.since = now;
 }
 
@@ -66,7 +65,7 @@ void PortRates::update(
       Part & part = parts_[ i ];
       if( now - part.since != elapsed ) {
          elapsed = now - part.since;
-         weight = Interface::movingWeight( elapsed, port.loadInterval, global );
+         weight = Interface::movingWeight( now - std::min( part.since, before ), port.loadInterval, global );
       }
       if( port.isKnown( counterEnum ) && elapsed > 0 )
          part.rate += ( static_cast<F64>( port.val( counterEnum ) ) / elapsed - part.rate ) * weight;

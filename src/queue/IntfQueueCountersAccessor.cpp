@@ -96,6 +96,9 @@ void IntfQueueCountersAccessor::updateQueueCounterRates(
 
       bool const countsOnEgqTm = useEgqTm( tmMapping->fapTmMap( portTmMap.fapId ).fapRevision.majorRev );
       IntfQueueCounter & entry = *allIntfQueueCounters_->intfQueueCounter().entry( intfId );
+      // Rates of a former agent are older than what came since: that stands for the time before, too.
+      F64 const age = entry.updateTime ? std::max( elapsed, pollTime - entry.updateTime ) : elapsed;
+      auto const inAll = [ & ]( U64 count ) { return static_cast<F64>( count ) * ( age / elapsed ); };
       for( U32 queue = 0; queue != queues; ++queue ) {
          IntfQueueRateStat stat = deltas[ queue ];
          if( countsOnEgqTm && isAmbiguousTc( queue % 8, portTmMap.numQPairs, tcMapping ) ) {
@@ -111,9 +114,9 @@ void IntfQueueCountersAccessor::updateQueueCounterRates(
             stat.pktsDropped += other.pktsDropped;
             stat.bytesDropped += other.bytesDropped;
          }
-         updateIntfQueueMovingAverages( entry.intfQueueRates[ queue ], elapsed, static_cast<F64>( stat.bytes ),
-            static_cast<F64>( stat.pkts ), static_cast<F64>( stat.bytesDropped ),
-            static_cast<F64>( stat.pktsDropped ), config->loadInterval(), globalIntfConfig->loadInterval() );
+         updateIntfQueueMovingAverages( entry.intfQueueRates[ queue ], age, inAll( stat.bytes ), inAll( stat.pkts ),
+            inAll( stat.bytesDropped ), inAll( stat.pktsDropped ), config->loadInterval(),
+            globalIntfConfig->loadInterval() );
          deltas[ queue ] = {};
       }
       entry.updateTime = pollTime;
@@ -135,7 +138,7 @@ void IntfQueueCountersAccessor::clearAllQueueCounterRates() {
       entry->updateTime = now;
       allIntfQueueCounters_->intfQueueCounterCommit( entry );
       deltas->intfQueueStat = {};
-      deltas->since = now;
+      deltas->since = 0; // the next poll tells of the time before, too
    }
 }
 

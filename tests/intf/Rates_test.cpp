@@ -39,6 +39,12 @@ struct SteadyStream : testing::Test {
       }
    }
 
+   void setUpAnew() {
+      place.genTime = port.sw.moment();
+      port.sw.entity<KoraTm::TmMapping>( "hardware/kora/tm/mapping" )
+         ->portTmMapIs( port.sw.status()->systemPhyPortId( port.intf ), place );
+   }
+
    U32 ofClass2() const {
       Hardware::Kora::EgressTmCrpsIndex index( Hardware::Kora::majorJericho2_ );
       index.qPairIs( place.baseQPair + 7 - 2 );
@@ -61,11 +67,6 @@ struct SteadyStream : testing::Test {
 TEST_F( SteadyStream, showsItsRateAfterAnyBreak ) {
    auto const polls = port.sw.entity<Uxo::Counters::CliConfig>( "counter/global/intfconfig" );
    auto const drains = port.sw.entity<VoqCounters::Config>( "hardware/kora/counter/voq/config" );
-   auto const setUpAnew = [ & ] {
-      place.genTime = port.sw.moment();
-      port.sw.entity<KoraTm::TmMapping>( "hardware/kora/tm/mapping" )
-         ->portTmMapIs( port.sw.status()->systemPhyPortId( port.intf ), place );
-   };
    auto const missARegister = [ & ] {
       port.chip()->errorIs( port.place( port.inUcastFrames ), 7, 30 );
       flow( 70 );
@@ -74,7 +75,7 @@ TEST_F( SteadyStream, showsItsRateAfterAnyBreak ) {
       char const * what;
       std::function<void()> happens;
    } const breaks[] = {
-      { "the port is set up anew", setUpAnew },
+      { "the port is set up anew", [ & ] { setUpAnew(); } },
       { "ports are mapped again and again",
          [ & ] {
             drains->pollPeriodIs( 5 );
@@ -152,6 +153,35 @@ TEST_F( SteadyStream, goesOnWithAnotherStatus ) {
    EXPECT_NEAR( ofQueue(), 1000, 100 );
    flow( 6 );
    EXPECT_NEAR( ofQueue(), 1000, 100 );
+}
+
+// Over five minutes, as usual. The port was set up anew meanwhile, and is silent by now.
+TEST_F( SteadyStream, isNotThatOfAnHourAgo ) {
+   flow( 60 );
+   port.sw.entity<Interface::AllEthPhyIntfConfigDir>( "interface/config/eth/phy/all" )
+      ->intfConfig( port.intf )
+      ->loadIntervalIs( { 300 } );
+   port.agent = nullptr;
+   port.sw.stop();
+   setUpAnew();
+   port.sw.run( 3600 );
+   port.start();
+   port.sw.run( 30 );
+   EXPECT_LT( ofPort(), 1 );
+   EXPECT_LT( ofQueue(), 1 );
+}
+
+// All queue rates begin at 0 while the chip is out of reach. What it tells then came in all that time.
+TEST_F( SteadyStream, comesAsNoFloodAfterAClear ) {
+   flow( 60 );
+   port.chip()->hardwarePresentIs( false );
+   flow( 60 );
+   port.sw.entity<Qos::Status>( "qos/status" )->tcToTxQueueIs( 7, 6 );
+   flow( 3 );
+   port.chip()->hardwarePresentIs( true );
+   flow( 40 );
+   EXPECT_LT( highest, 1150 );
+   EXPECT_NEAR( ofQueue(), 1000, 50 );
 }
 
 TEST_F( SteadyStream, isNotThatOfAnotherCard ) {
