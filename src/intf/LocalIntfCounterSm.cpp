@@ -65,13 +65,16 @@ void LocalIntfCounterSm::comesToItsPlace( bool isFollowed ) {
    bool const qualified = status.qualifiedIntfHas( port.intfId )
       && ( ( isFollowed && !its.hasMibConfig() )
          || status.qualifiedIntf( port.intfId ).portGenTime == its.portGenTime );
-   bool const isNew = isFirst ? qualified || !its.hasMibConfig() : qualified && before == port;
+   bool const stayed = qualified && ( isFirst || before == port );
+   bool const isNew = stayed || ( isFirst && !its.hasMibConfig() );
    if( isNew && !its.nifIsQsgmii )
       status.qualifiedIntfIs( port.intfId, its.portGenTime );
    else
       status.qualifiedIntfDel( port.intfId );
-   if( !isFirst && !isNew && !isFollowed ) // of another card, all totals are new
-      counterInterfaceSm_->macsecCounters()->beginsAnew( port.intfId );
+   // Its engine went on while the port was elsewhere, unless it came with the card.
+   auto & macsecCounters = *counterInterfaceSm_->macsecCounters();
+   if( !stayed && !isFollowed && ( !isFirst || macsecCounters.hasCounted( port.intfId ) ) )
+      macsecCounters.beginsAnew( port.intfId );
    auto & countedPorts = *counterInterfaceSm_->countedPorts();
    if( before != port )
       for( CountedPort const & its :

@@ -50,6 +50,11 @@ void MacsecCounters::handleMacsecStatus( IntfId const & intfId ) {
    doInitMacSecCounterStatus( intfId );
 }
 
+bool MacsecCounters::hasCounted( IntfId const & intfId ) {
+   return macsecStatus_ && macsecStatus_->intfHas( intfId )
+      && localCopy().current( intfId ).counters.timestamp >= cardGenIdTime( *koraStatus_, intfId );
+}
+
 void MacsecCounters::beginsAnew( IntfId const & intfId ) {
    if( macSecCounterStatus_.erase( intfId ) )
       clearLocalCopy( intfId );

@@ -27,6 +27,8 @@ class MacsecCounters : public Vek::Entity {
       Vek::Seconds since; // 0: nobody knows
    };
 
+   bool hasCounted( Nelto::IntfId const & intfId ); // since its card came
+
    // The port has come to a place where others may have counted: what its engine has counted until now is no matter.
    void beginsAnew( Nelto::IntfId const & intfId );
 

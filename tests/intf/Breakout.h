@@ -36,6 +36,10 @@ class Breakout {
    KoraTm::PortTmMap const & port( U32 lane ) const { return lanes_[ lane ].port; }
    U32 number( U32 lane ) const { return static_cast<U32>( lanes_[ lane ].nifPortId ); } // on its chip
 
+   void numberIs( U32 lane, U32 number ) { // for the next port there
+      lanes_[ lane ].nifPortId = static_cast<Hardware::Kora::AradNifPortId>( number );
+   }
+
    void portsAre( Names const & names ) {
       switch_.change( [ & ] {
          for( Lane & lane : lanes_ )

@@ -1,3 +1,4 @@
+#include "tests/intf/Breakout.h"
 #include "tests/intf/PortOnSwitch.h"
 #include "tests/road/Seeds.h"
 
@@ -164,6 +165,46 @@ TEST( MacsecPorts, ofAnotherCardBeginAnew ) {
          total( 1500 );
          EXPECT_EQ( port.inUcast(), 1500 );
       }
+   }
+}
+
+// A port that was split comes back under a number of its chip that nobody has had. Its engine went on meanwhile.
+TEST( MacsecPorts, thatWereSplitBeginAnewUnderAnyNumber ) {
+   for( bool const seen : { true, false } ) {
+      SCOPED_TRACE( seen );
+      PortOnSwitch port( Sim::JerichoB0, 4 );
+      Breakout breakout( port.sw );
+      Nelto::IntfId const whole = Breakout::whole[ 0 ];
+      auto const engine = port.sw.table<UxoMacSec::Counters::Status>( "hardware/counter/macsec/Linecard3" );
+      port.sw.entity<Macsec::Status>( "macsec/status" )->intfIs( whole );
+      auto const total = [ & ]( U64 frames ) {
+         UxoMacSec::Counters::MacSecIntfCounters its{ Vek::System::currentTime() };
+         its.counter[ 22 ] = frames;
+         engine->counterIs( { whole, its } );
+         port.sw.run( 6 );
+      };
+      auto const inUcast = [ & ] {
+         return port.agent->allEthIntfCounters()
+            ->counter( whole )
+            .intfStatistics.counter[ Interface::IntfStatistics::inUcastPkts ];
+      };
+      port.start();
+      total( 1000 );
+      total( 1500 );
+      EXPECT_EQ( inUcast(), 500 );
+      if( !seen ) {
+         port.agent = nullptr;
+         port.sw.stop();
+      }
+      breakout.portsAre( Breakout::split );
+      total( 1'000'000 );
+      breakout.numberIs( 0, 9 );
+      breakout.portsAre( Breakout::whole );
+      if( !seen )
+         port.start();
+      port.sw.run( 6 );
+      total( 1'000'010 );
+      EXPECT_EQ( inUcast(), seen ? 10 : 510 );
    }
 }
 
