@@ -55,12 +55,12 @@ struct IntfQueueRates { // a second
    VEK_VALUE( IntfQueueRates, bytes, pkts, bytesDropped, pktsDropped );
 };
 
-inline void updateIntfQueueMovingAverages( IntfQueueRates & rates, F64 elapsed, F64 bytes, F64 pkts, F64 bytesDropped,
-   F64 pktsDropped, LoadInterval own, LoadInterval global ) {
-   rates = { movingAverage( rates.bytes, bytes, elapsed, own, global ),
-      movingAverage( rates.pkts, pkts, elapsed, own, global ),
-      movingAverage( rates.bytesDropped, bytesDropped, elapsed, own, global ),
-      movingAverage( rates.pktsDropped, pktsDropped, elapsed, own, global ) };
+inline void updateIntfQueueMovingAverages( IntfQueueRates & rates, F64 elapsed, F64 period, F64 bytes, F64 pkts,
+   F64 bytesDropped, F64 pktsDropped, LoadInterval own, LoadInterval global ) {
+   rates = { movingAverage( rates.bytes, bytes, elapsed, period, own, global ),
+      movingAverage( rates.pkts, pkts, elapsed, period, own, global ),
+      movingAverage( rates.bytesDropped, bytesDropped, elapsed, period, own, global ),
+      movingAverage( rates.pktsDropped, pktsDropped, elapsed, period, own, global ) };
 }
 
 struct IntfQueueCounter {

@@ -5,6 +5,7 @@
 //  - While nobody reads the chips, time() stands still.
 //  - What comes since the last update came in the time since then. But what a chip tells that was out of reach for long,
 //    came since(). The owner is asked for an update right before the chip tells it, and right after.
+//  - Who shows what a single chip counts can keep his rates while it isUnread().
 
 #include "keldo/Keldo.h"
 #include "kora/Allocation.h"
@@ -24,6 +25,8 @@ class RateClock {
    Vek::Seconds time() const { return polls_ ? polls_->pollTime() : Vek::System::currentTime(); }
 
    Vek::Seconds since() const { return since_; } // 0: since the last update
+
+   bool isUnread( Hardware::Kora::FapId fap ) const { return polls_ && polls_->chipPolls( fap ).isUnread(); }
 
  private:
    using Polls = Hardware::Kora::CounterEnginePollStatus;

@@ -66,8 +66,8 @@ void Agent::doCreateSms() {
       Hardware::Kora::CrpsCounters::crpsAllocationInfoFactory() );
    Vek::Ptr<CounterEngineAccessor const> const counters = accessor;
    intfDiscardCountersSmIs( intfStatusDir(), intfDiscardCounters(), counters );
-   intfQueueCountersSmIs( intfStatusDir(), intfQueueCounters(), counters, intfConfigDir(), globalIntfConfig(),
-      counterEnginePollStatus() );
+   intfQueueCountersSmIs(
+      intfStatusDir(), intfQueueCounters(), counters, intfConfigDir(), globalIntfConfig(), entityManager() );
    counterEngineSmIs( koraStatus(), sliceConfig(), voqConfig(), voqStatus(), counterEngineStatus(),
       counterEnginePollStatus(), accessor, entryHandler,
       Vek::Ptr<Vek::Dir const>( counterEngineStatusDirKoraCounters() ) );

@@ -18,12 +18,12 @@ IntfQueueCountersSm::IntfQueueCountersSm( Vek::Ptr<AllEthPhyIntfStatusDir const>
    Vek::Ptr<CounterEngineAccessor const> const & counterAccessor,
    Vek::Ptr<Interface::AllEthPhyIntfConfigDir const> const & intfConfigDir,
    Vek::Ptr<Interface::GlobalIntfConfig const> const & globalIntfConfig,
-   Vek::Ptr<PollStatus const> const & counterEnginePollStatus )
+   Vek::Ptr<Keldo::EntityManager const> const & entityManager )
    : intfQueueCountersAccessor_( intfQueueCountersAccessor ),
      counterAccessor_( counterAccessor ),
      intfConfigDir_( intfConfigDir ),
      globalIntfConfig_( globalIntfConfig ),
-     counterEnginePollStatus_( counterEnginePollStatus ),
+     rateClock_( entityManager, [ this ] { updateRates(); } ),
      waiting_( counterAccessor->koraStatus(), [ this ]( IntfId const & intfId ) { handleIntf( intfId ); } ),
      intfStatusDir_(
         intfStatusDir, this, { { AllEthPhyIntfStatusDir::intfStatusAttr, &IntfQueueCountersSm::handleIntf } } ),
@@ -75,7 +75,8 @@ void IntfQueueCountersSm::setCurrentIntfQueueCounter( IntfId const & intfId ) {
    if( !intfQueueCountersAccessor_->queueCounterWriterConfig()->intfHas( intfId )
       || before.updateTime < status.slotInfo( intfIdToLinecardName( status, intfId ) ).cardGenIdTime )
       before = {}; // else a former agent has rated it all along
-   Interface::QueueCounter::IntfQueueCounter entry{ .intfId = intfId, .updateTime = before.updateTime };
+   Interface::QueueCounter::IntfQueueCounter entry{ .intfId = intfId,
+      .updateTime = std::max( before.updateTime, rateClock_.time() ) }; // what is told from now on came since then
    for( U32 queue = 0; queue != in.size(); ++queue ) {
       IntfQueueRateStat its = out[ queue ];
       its += in[ queue ];
@@ -88,10 +89,14 @@ void IntfQueueCountersSm::setCurrentIntfQueueCounter( IntfId const & intfId ) {
    published->intfQueueCounterIs( entry );
 }
 
+void IntfQueueCountersSm::updateRates() {
+   intfQueueCountersAccessor_->updateQueueCounterRates( rateClock_, intfConfigDir_, globalIntfConfig_,
+      counterAccessor_->koraStatus(), counterAccessor_->tmMapping(), counterAccessor_->trafficClassMapping() );
+}
+
 void IntfQueueCountersSm::handleTimer() {
    VEK_TRACE( trace, 8, "IntfQueueCountersSm::handleTimer" );
-   intfQueueCountersAccessor_->updateQueueCounterRates( counterEnginePollStatus_, intfConfigDir_, globalIntfConfig_,
-      counterAccessor_->koraStatus(), counterAccessor_->tmMapping(), counterAccessor_->trafficClassMapping() );
+   updateRates();
    timer_.timeMinIs( Vek::System::currentTime() + periodPoll );
 }
 

@@ -1,17 +1,16 @@
 #pragma once
 // Publishes what the queues of each Ethernet interface count. An interface's entry begins with what they have counted
-// since it came; the queue-counter feature adds all that follows. This machine makes rates of it: what the polls of the
-// chips have told, by the time that lies between them. They go on from those of a former agent.
+// since it came; the queue-counter feature adds all that follows. This machine makes rates of it. They go on from those of
+// a former agent.
 
 #include "queue/CountedQueues.h"
+#include "uxo/RateClock.h"
 #include "vek/Loop.h"
 
 namespace KoraCounters {
 
 class IntfQueueCountersSm : public Vek::Entity {
  public:
-   using PollStatus = Hardware::Kora::CounterEnginePollStatus;
-
    static constexpr Vek::Seconds periodPoll = 5;
 
    IntfQueueCountersSm( Vek::Ptr<Interface::AllEthPhyIntfStatusDir const> const & intfStatusDir,
@@ -19,18 +18,19 @@ class IntfQueueCountersSm : public Vek::Entity {
       Vek::Ptr<CounterEngineAccessor const> const & counterAccessor,
       Vek::Ptr<Interface::AllEthPhyIntfConfigDir const> const & intfConfigDir,
       Vek::Ptr<Interface::GlobalIntfConfig const> const & globalIntfConfig,
-      Vek::Ptr<PollStatus const> const & counterEnginePollStatus );
+      Vek::Ptr<Keldo::EntityManager const> const & entityManager );
 
  private:
    void handleIntf( Nelto::IntfId const & intfId );
    void setCurrentIntfQueueCounter( Nelto::IntfId const & intfId );
+   void updateRates();
    void handleTimer();
 
    Vek::Ptr<IntfQueueCountersAccessor> const intfQueueCountersAccessor_;
    Vek::Ptr<CounterEngineAccessor const> const counterAccessor_;
    Vek::Ptr<Interface::AllEthPhyIntfConfigDir const> const intfConfigDir_;
    Vek::Ptr<Interface::GlobalIntfConfig const> const globalIntfConfig_;
-   Vek::Ptr<PollStatus const> const counterEnginePollStatus_;
+   Uxo::FlexCounter::RateClock const rateClock_;
    WaitingIntfs waiting_;
    Vek::Watch<Interface::AllEthPhyIntfStatusDir const> const intfStatusDir_;
    Vek::Timer timer_;

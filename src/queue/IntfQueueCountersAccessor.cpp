@@ -44,8 +44,7 @@ void IntfQueueCountersAccessor::updateCounters( IntfId const & intfId, IntfQueue
    allIntfQueueCounters_->intfQueueCounterCommit( entry );
 }
 
-void IntfQueueCountersAccessor::updateQueueCounterRates(
-   Vek::Ptr<Hardware::Kora::CounterEnginePollStatus const> const & polls,
+void IntfQueueCountersAccessor::updateQueueCounterRates( Uxo::FlexCounter::RateClock const & clock,
    Vek::Ptr<Interface::AllEthPhyIntfConfigDir const> const & intfConfigDir,
    Vek::Ptr<Interface::GlobalIntfConfig const> const & globalIntfConfig,
    Vek::Ptr<Hardware::Kora::Status const> const & koraStatus, Vek::Ptr<KoraTm::TmMapping const> const & tmMapping,
@@ -55,7 +54,6 @@ void IntfQueueCountersAccessor::updateQueueCounterRates(
          tmMapping->tmMapValid(), ", tcMapping valid ", tcMapping->mappingValid() );
       return;
    }
-   Vek::Seconds const pollTime = polls->pollTime();
    for( auto const & [ intfId, counter ] : deltaCounters() ) {
       if( !allIntfQueueCounters_->intfQueueCounterHas( intfId ) ) {
          VEK_TRACE( trace, 0, "Plinx queue counters not ready yet for interface ", intfId,
@@ -85,20 +83,15 @@ void IntfQueueCountersAccessor::updateQueueCounterRates(
          VEK_TRACE( trace, 0, "No load interval for interface ", intfId );
          continue;
       }
-      F64 const elapsed = pollTime - counter->since;
-      if( elapsed <= 0 || polls->chipPolls( portTmMap.fapId ).isUnread() )
-         continue;
-      IntfQueueStats & deltas = counter->intfQueueStat;
-      if( !std::exchange( counter->since, pollTime ) ) {
-         deltas = {};
-         continue;
-      }
-
-      bool const countsOnEgqTm = useEgqTm( tmMapping->fapTmMap( portTmMap.fapId ).fapRevision.majorRev );
       IntfQueueCounter & entry = *allIntfQueueCounters_->intfQueueCounter().entry( intfId );
-      // Rates of a former agent are older than what came since: that stands for the time before, too.
-      F64 const age = entry.updateTime ? std::max( elapsed, pollTime - entry.updateTime ) : elapsed;
-      auto const inAll = [ & ]( U64 count ) { return static_cast<F64>( count ) * ( age / elapsed ); };
+      IntfQueueStats & deltas = counter->intfQueueStat;
+      F64 const elapsed = clock.time() - entry.updateTime;
+      F64 const period = clock.since() ? clock.time() - clock.since() : elapsed;
+      // What a chip tells late concerns nobody else. Who waits for a chip of his own isn't silent.
+      bool const waits = clock.since() ? deltas == IntfQueueStats() : clock.isUnread( portTmMap.fapId );
+      if( elapsed < 0 || period <= 0 || waits )
+         continue;
+      bool const countsOnEgqTm = useEgqTm( tmMapping->fapTmMap( portTmMap.fapId ).fapRevision.majorRev );
       for( U32 queue = 0; queue != queues; ++queue ) {
          IntfQueueRateStat stat = deltas[ queue ];
          if( countsOnEgqTm && isAmbiguousTc( queue % 8, portTmMap.numQPairs, tcMapping ) ) {
@@ -114,12 +107,12 @@ void IntfQueueCountersAccessor::updateQueueCounterRates(
             stat.pktsDropped += other.pktsDropped;
             stat.bytesDropped += other.bytesDropped;
          }
-         updateIntfQueueMovingAverages( entry.intfQueueRates[ queue ], age, inAll( stat.bytes ), inAll( stat.pkts ),
-            inAll( stat.bytesDropped ), inAll( stat.pktsDropped ), config->loadInterval(),
-            globalIntfConfig->loadInterval() );
+         updateIntfQueueMovingAverages( entry.intfQueueRates[ queue ], elapsed, period,
+            static_cast<F64>( stat.bytes ), static_cast<F64>( stat.pkts ), static_cast<F64>( stat.bytesDropped ),
+            static_cast<F64>( stat.pktsDropped ), config->loadInterval(), globalIntfConfig->loadInterval() );
          deltas[ queue ] = {};
       }
-      entry.updateTime = pollTime;
+      entry.updateTime = clock.time();
       allIntfQueueCounters_->intfQueueCounterCommit( &entry );
    }
 }
@@ -138,7 +131,6 @@ void IntfQueueCountersAccessor::clearAllQueueCounterRates() {
       entry->updateTime = now;
       allIntfQueueCounters_->intfQueueCounterCommit( entry );
       deltas->intfQueueStat = {};
-      deltas->since = 0; // the next poll tells of the time before, too
    }
 }
 

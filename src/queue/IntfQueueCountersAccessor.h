@@ -7,10 +7,10 @@
 
 #include "interface/Interfaces.h"
 #include "interface/QueueCounter.h"
-#include "kora/Allocation.h"
 #include "koracounters/VoqCounters.h"
 #include "koratm/TmMapping.h"
 #include "queue/QueueCounterValues.h"
+#include "uxo/RateClock.h"
 
 namespace KoraCounters {
 
@@ -43,7 +43,6 @@ using IntfQueueStats = Slots<IntfQueueRateStat, QueueRateStatIndex>;
 
 struct IntfQueueRateCounter : Vek::Entity { // what the polls have told since the rates were updated
    IntfQueueStats intfQueueStat{};
-   Vek::Seconds since = 0; // the time of the last poll before; 0: nobody knows
 };
 
 class IntfQueueCountersAccessor : public Vek::Entity {
@@ -65,10 +64,9 @@ class IntfQueueCountersAccessor : public Vek::Entity {
    // Adds what the chips have told of an interface's queues.
    void updateCounters( Nelto::IntfId const & intfId, IntfQueueStats const & counts, bool egress );
 
-   // By the time between the polls of the chips. An interface whose place on the chips or whose load interval isn't known
-   // now keeps its deltas for the next time, and so does one whose chip has missed the poll. What comes first isn't
-   // rated: nobody knows since when it was counted.
-   void updateQueueCounterRates( Vek::Ptr<Hardware::Kora::CounterEnginePollStatus const> const & polls,
+   // An interface whose place on the chips or whose load interval isn't known now keeps its deltas for the next time, and so
+   // does one whose chip has missed the poll.
+   void updateQueueCounterRates( Uxo::FlexCounter::RateClock const & clock,
       Vek::Ptr<Interface::AllEthPhyIntfConfigDir const> const & intfConfigDir,
       Vek::Ptr<Interface::GlobalIntfConfig const> const & globalIntfConfig,
       Vek::Ptr<Hardware::Kora::Status const> const & koraStatus, Vek::Ptr<KoraTm::TmMapping const> const & tmMapping,

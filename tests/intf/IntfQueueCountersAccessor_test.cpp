@@ -39,7 +39,7 @@ struct IntfQueueCounters : testing::Test {
    void update( Vek::Seconds now ) {
       polls->pollTimeIs( now );
       accessor->updateQueueCounterRates(
-         polls, configs, make<Interface::GlobalIntfConfig>(), status, tmMapping, tcMapping );
+         clock, configs, make<Interface::GlobalIntfConfig>(), status, tmMapping, tcMapping );
    }
 
    void drop( U32 queue, U64 packets ) {
@@ -54,7 +54,10 @@ struct IntfQueueCounters : testing::Test {
    Vek::Ptr<Hardware::Kora::Status> const status = make<Hardware::Kora::Status>();
    Vek::Ptr<KoraTm::TmMapping> const tmMapping = make<KoraTm::TmMapping>();
    Vek::Ptr<TrafficClassMapping> const tcMapping = make<TrafficClassMapping>();
-   Vek::Ptr<CounterEnginePollStatus> const polls = make<CounterEnginePollStatus>();
+   Vek::Ptr<Keldo::EntityManager> const entities = make<Keldo::EntityManager>();
+   Vek::Ptr<CounterEnginePollStatus> const polls =
+      entities->entityIs<CounterEnginePollStatus>( "hardware/kora/system/counter/pollStatus" );
+   Uxo::FlexCounter::RateClock const clock{ entities, [] {} };
    Vek::Ptr<Interface::AllEthPhyIntfConfigDir> const configs = make<Interface::AllEthPhyIntfConfigDir>();
    Vek::Ptr<Interface::QueueCounter::AllIntfQueueCounters> const table =
       make<Interface::QueueCounter::AllIntfQueueCounters>();

@@ -184,6 +184,31 @@ TEST_F( SteadyStream, comesAsNoFloodAfterAClear ) {
    EXPECT_NEAR( ofQueue(), 1000, 50 );
 }
 
+// Another card drops what it can't send on to the port. What it tells after a while out of reach came in all that time.
+TEST_F( SteadyStream, isDroppedByACardThatIsOutOfReach ) {
+   port.agent = nullptr;
+   port.sw.stop();
+   port.sw.card( 5, Sim::Jericho2B0 ).ports( 1 );
+   auto const far = port.sw.port( "Ethernet5/1" ).fapId;
+   port.start();
+   F64 dropped = 0, most = 0;
+   auto const drop = [ & ]( U32 seconds ) {
+      for( U32 second = 0; second != seconds; ++second ) {
+         port.sw.count( FlexCounters::IngressVoq_, far, 0, 2 * ( place.baseVoq + 2 ) + 1, { 100, 6400 } );
+         port.sw.run( 1 );
+         dropped = port.agent->allIntfQueueCounters()->intfQueueCounter( port.intf ).intfQueueRates[ 2 ].pktsDropped;
+         most = std::max( most, dropped );
+      }
+   };
+   drop( 60 );
+   port.sw.chip( far )->hardwarePresentIs( false );
+   drop( 600 );
+   port.sw.chip( far )->hardwarePresentIs( true );
+   drop( 10 );
+   EXPECT_NEAR( dropped, 100, 10 );
+   EXPECT_LT( most, 115 );
+}
+
 TEST_F( SteadyStream, isNotThatOfAnotherCard ) {
    flow( 60 );
    port.agent = nullptr;
