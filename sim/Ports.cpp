@@ -100,9 +100,11 @@ void Ports::handlePublished( Port & port, IntfId const & intf ) {
       port.discards = port.taken[ discardsIn ];
    for( auto & [ counter, its ] : port.rates ) {
       F64 const elapsed = now - its.since;
-      F64 const age = now - std::min( its.since, port.published );
+      if( all && elapsed > patience )
+         its.rate = 0;
       if( !all && its.read && !its.untouched && elapsed > 0 ) // to the last digit as the agent does it
-         its.rate += ( static_cast<F64>( its.taken ) / elapsed - its.rate ) * -std::expm1( -age / port.loadInterval );
+         its.rate +=
+            ( static_cast<F64>( its.taken ) / elapsed - its.rate ) * -std::expm1( -elapsed / port.loadInterval );
       if( all || its.read )
          its.since = now;
       else if( port.published - its.since > patience )

@@ -13,8 +13,6 @@ using SchanAccelShadow::RegId;
 
 namespace {
 
-Vek::Trace trace( "CoprocessorReadinessSm" );
-
 RegId regId( FapId fap, SchanInfo const & info, AsicUtils::ChipAsicBase const & image ) {
    RegId reg{ .fapId = fap, .isTable = image.isTable() };
    bool const success =

@@ -272,8 +272,8 @@ inline Array queueCounts( char const * when, unsigned chip, char const * feature
    return { path };
 }
 
-// By chip: how it counts queues that leave. 1: each drop precedence, 2: all together, 0: it has counted none yet. A queue that
-// is on any chip has a place for either way, and where it goes the other way, a chip counts other queues.
+// By chip: how it counts queues that leave. 1: each drop precedence, 2: all together, 0: nobody has told what it is. A
+// queue that is on any chip has a place for either way, and where it goes the other way, a chip counts other queues.
 constexpr Array queueOutWays{ "flexCounter/table/EgressQueue/all/way" };
 
 struct PortChannelQueue { // that leaves

@@ -3,7 +3,7 @@
 //
 // What users rely on:
 //  - Others may have made folders below the root before us, and laid links there that lead to anybody's files. None is
-//    followed there, and one in the place of a file gives way to a file.
+//    followed there: one in the place of a file or folder gives way to that.
 //  - It works while all descriptors are used up, for who gives his back soon.
 
 #include "vek/Types.h"

@@ -8,22 +8,21 @@
 
 #include "vek/Entity.h"
 
-#include <functional>
 #include <memory>
 #include <unordered_set>
 
 namespace Vek {
 
 template<class T, class Key>
-class KeyWatch : public Ptr<T const> {
+class KeyWatch : public Watch<T const> {
  public:
    template<class All, class Owner, class Base, class Arg>
    KeyWatch( Ptr<T const> const & entity, Attr<Key> attribute, All const & all,
       bool ( *has )( T const &, Key const & ), Owner * owner, void ( Base::*handler )( Arg ) )
-      : Ptr<T const>( entity ),
+      : Watch<T const>(
+         entity, this, { { attribute, &KeyWatch::handleKey }, { attribute, &KeyWatch::handleNotice } } ),
         has_( has ),
-        handler_( Reaction<Owner>( attribute, handler ) ),
-        watch_( entity, this, { { attribute, &KeyWatch::handleKey }, { attribute, &KeyWatch::handleNotice } } ) {
+        handler_( Reaction<Owner>( attribute, handler ) ) {
       handler_.ownerIs( owner );
       if( entity )
          for( auto const & [ key, value ] : all( *entity ) )
@@ -37,7 +36,7 @@ class KeyWatch : public Ptr<T const> {
 
    void handleNotice() {
       if( Key const * const key = std::exchange( key_, nullptr ) ) {
-         if( has_( *watch_.get(), *key ) )
+         if( has_( *this->get(), *key ) )
             keys_->insert( *key );
          else
             keys_->erase( *key );
@@ -48,7 +47,7 @@ class KeyWatch : public Ptr<T const> {
       for( Key const & key : std::exchange( *keys_, {} ) )
          if( watches.expired() )
             return;
-         else if( has_( *watch_.get(), key ) )
+         else if( has_( *this->get(), key ) )
             keys_->insert( key );
          else
             Entity::react( handler_, &key );
@@ -58,7 +57,6 @@ class KeyWatch : public Ptr<T const> {
    Hook handler_;
    Key const * key_ = nullptr; // of the notice that is being told
    std::shared_ptr<Keys> const keys_ = std::make_shared<Keys>();
-   Watch<T const> const watch_;
 };
 
 } // namespace Vek

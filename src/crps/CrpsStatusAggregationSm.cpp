@@ -12,7 +12,6 @@ using FlexCounters::FeatureStatus;
 using Hardware::Kora::CounterEngineStatus;
 using Hardware::Kora::CounterEngineStatusDir;
 using Hardware::Kora::CounterHwConfig;
-using Hardware::Kora::FapId;
 using Hardware::Kora::FapType;
 
 namespace {

@@ -130,7 +130,7 @@ void CounterInterfaceSm::doProcessPort( LocalIntfCounterSm & sm, Vek::Seconds re
    case LocalIntfCounterDir::firstReads:
       FLIT( intfFlitlog, "CounterInterfaceSm::doProcessResults SR state: ", licd.scrubReadState(),
          " intfId: ", licd.intfId );
-      doBeginRates( licd, readTime );
+      licd.rates.begin( readTime );
       break;
    case LocalIntfCounterDir::counts:
       doCountIntf( licd, readTime );
@@ -155,14 +155,6 @@ CounterInterfaceSm::~CounterInterfaceSm() {
             published->intfStatistics.counter[ IntfStatistics::inDiscards ] += discards;
             in_.allEthIntfCounters->counterCommit( published );
          }
-}
-
-void CounterInterfaceSm::doBeginRates( LocalIntfCounterDir & licd, Vek::Seconds readTime ) {
-   EthIntfCounterPlinx * const published = in_.allEthIntfCounters->counter().entry( licd.intfId, licd.published );
-   if( !published )
-      return;
-   licd.rates.begin( published->intfRates, readTime );
-   in_.allEthIntfCounters->counterCommit( published );
 }
 
 void CounterInterfaceSm::doCountIntf( LocalIntfCounterDir & licd, Vek::Seconds readTime ) {

@@ -117,7 +117,6 @@ class CounterInterfaceSm : public RegisterPollSm {
    void handlePeriodPoll();
    void doProcessPort( LocalIntfCounterSm & sm, Vek::Seconds readTime );
    void doCountIntf( LocalIntfCounterDir & port, Vek::Seconds readTime );
-   void doBeginRates( LocalIntfCounterDir & licd, Vek::Seconds readTime );
 
    CounterInterfaceInputs const in_;
    Vek::Ptr<PfcWatchdog> const pfcWatchdog_;

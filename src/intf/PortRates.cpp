@@ -43,18 +43,16 @@ void PortRates::takeOver( IntfRates const & rates, LocalIntfCounterDir const & p
          parts_[ i ].since = now;
 }
 
-void PortRates::begin( IntfRates & rates, Vek::Seconds now ) {
-   if( !rates.updateTime )
-      return;
-   for( Part & part : parts_ ) // the rates are as old as before: the next update goes by that
-      part.since = now;
+void PortRates::begin( Vek::Seconds now ) {
+   for( Part & part : parts_ )
+      part = { now - part.since > patience ? 0 : part.rate, now };
 }
 
 void PortRates::update(
    IntfRates & rates, LocalIntfCounterDir const & port, Vek::Seconds now, Interface::LoadInterval global ) {
    if( !rates.updateTime ) { // the first poll only notes its time
       rates.updateTime = now;
-      begin( rates, now );
+      begin( now );
    }
    Vek::Seconds const before = rates.updateTime; // what no poll has asked for isn't silent
    rates = { .updateTime = now };
@@ -65,7 +63,7 @@ void PortRates::update(
       Part & part = parts_[ i ];
       if( now - part.since != elapsed ) {
          elapsed = now - part.since;
-         weight = Interface::movingWeight( now - std::min( part.since, before ), port.loadInterval, global );
+         weight = Interface::movingWeight( elapsed, port.loadInterval, global );
       }
       if( port.isKnown( counterEnum ) && elapsed > 0 )
          part.rate += ( static_cast<F64>( port.val( counterEnum ) ) / elapsed - part.rate ) * weight;

@@ -17,7 +17,7 @@ class PortRates {
    explicit PortRates( Interface::IntfRates const & rates = {} );
 
    // After a poll that has read all registers for the first time: nobody knows in which time that came.
-   void begin( Interface::IntfRates & rates, Vek::Seconds now );
+   void begin( Vek::Seconds now );
 
    // After any other poll.
    void update( Interface::IntfRates & rates, LocalIntfCounterDir const & port, Vek::Seconds now,

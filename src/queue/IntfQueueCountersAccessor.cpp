@@ -8,7 +8,6 @@ namespace KoraCounters {
 
 using Hardware::Kora::SystemPhyPortId;
 using Interface::QueueCounter::IntfQueueCounter;
-using Interface::QueueCounter::IntfQueueRates;
 using Nelto::IntfId;
 
 namespace {

@@ -11,7 +11,6 @@ using Flitlogger::defaultFlitloggerHandle;
 using Hardware::Kora::EgressQueueCrpsIndex;
 using Hardware::Kora::EgressTmCrpsIndex;
 using Hardware::Kora::SystemPhyPortId;
-using Hardware::Kora::VoqId;
 using KoraTm::PortTmMap;
 using Nelto::EthIntfId;
 using Nelto::IntfId;

@@ -114,7 +114,7 @@ class QueueStore {
       return kind.table.lookup( key );
    }
 
-   std::chrono::seconds const patience_; // a change takes microseconds, if its writer gets to run
+   std::chrono::seconds const patience_;     // a change takes microseconds, if its writer gets to run
    mutable std::unordered_set<Record> left_; // half changed, by a dead writer
    mutable U64 lookups_ = 0;
 };

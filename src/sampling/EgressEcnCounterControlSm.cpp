@@ -7,8 +7,6 @@
 
 namespace KoraCounters {
 
-using FlexCounters::EgressEcn_;
-using Hardware::Kora::SlotInfo;
 using Hardware::Kora::Status;
 using Nelto::IntfId;
 using Qos::SliceHwStatus;

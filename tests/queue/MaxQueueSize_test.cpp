@@ -9,7 +9,6 @@
 namespace {
 
 using namespace KoraCounters;
-using Hardware::Kora::MaxQueueSizeCounterEntry;
 using Hardware::Kora::MaxQueueSizeCounterTable;
 using Vek::make;
 
