@@ -54,7 +54,8 @@ void IntfQueueCountersAccessor::updateQueueCounterRates( Uxo::FlexCounter::RateC
       return;
    }
    for( auto const & [ intfId, counter ] : deltaCounters() ) {
-      if( !allIntfQueueCounters_->intfQueueCounterHas( intfId ) ) {
+      auto const published = allIntfQueueCounters_->intfQueueCounter().lookup( intfId );
+      if( !published ) {
          VEK_TRACE( trace, 0, "Plinx queue counters not ready yet for interface ", intfId,
             ", ignoring queue counter rate update" );
          continue;
@@ -82,15 +83,15 @@ void IntfQueueCountersAccessor::updateQueueCounterRates( Uxo::FlexCounter::RateC
          VEK_TRACE( trace, 0, "No load interval for interface ", intfId );
          continue;
       }
-      IntfQueueCounter & entry = *allIntfQueueCounters_->intfQueueCounter().entry( intfId );
       IntfQueueStats & deltas = counter->intfQueueStat;
-      F64 const elapsed = clock.time() - entry.updateTime;
+      F64 const elapsed = clock.time() - published->updateTime;
       F64 const period = clock.since() ? clock.time() - clock.since() : elapsed;
       // What a chip tells late concerns nobody else. Who waits for a chip of his own isn't silent.
       bool const waits = clock.since() ? deltas == IntfQueueStats() : clock.isUnread( portTmMap.fapId );
       if( elapsed < 0 || period <= 0 || waits )
          continue;
       bool const countsOnEgqTm = useEgqTm( tmMapping->fapTmMap( portTmMap.fapId ).fapRevision.majorRev );
+      IntfQueueCounter & entry = *allIntfQueueCounters_->intfQueueCounter().entry( intfId );
       for( U32 queue = 0; queue != queues; ++queue ) {
          IntfQueueRateStat stat = deltas[ queue ];
          if( countsOnEgqTm && isAmbiguousTc( queue % 8, portTmMap.numQPairs, tcMapping ) ) {
