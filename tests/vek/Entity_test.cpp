@@ -35,13 +35,13 @@ struct Subject : Vek::Entity {
 
 struct Special : Subject {};
 
-struct Other : Vek::Entity {
+struct Stranger : Vek::Entity {
    VEK_ATTR( U32, value );
 };
 
 template<class T>
 constexpr bool mayWatchValue = decltype( Subject::valueAttr )::isOf<T>;
-static_assert( mayWatchValue<Subject const> && mayWatchValue<Special> && !mayWatchValue<Other> );
+static_assert( mayWatchValue<Subject const> && mayWatchValue<Special> && !mayWatchValue<Stranger> );
 
 // Writes down every notice: "*" for a handler without a key, then the key for one with.
 struct Listener : Vek::Entity {
