@@ -6,7 +6,6 @@
 #include "flexcounters/Tables.h"
 #include "mem/Dmamem.h"
 #include "plinx/Mount.h"
-#include "tests/flex/Published.h"
 #include "tests/plinx/ChildProcess.h"
 #include "tests/plinx/SharedRoot.h"
 
@@ -394,9 +393,11 @@ TEST( CounterPair, isNeverSeenHalfChangedWhoeverDies ) {
          auto const changed = [] { Pair( "totals", "snapshots" ).is( { 1, 3 }, { 1, U64( 3 ) - 10 } ); };
          isChanging = dies( first, changed );
          isRecovering = dies( second, [] { Pair( "totals", "snapshots" ); } );
-         auto const shown = Published<U64, Entry, std::array<U64, 1>>( "totals", "snapshots" )( 1 );
-         ASSERT_TRUE( !shown || ( *shown )[ 0 ] == 7 || ( *shown )[ 0 ] == 10 )
-            << ( *shown )[ 0 ] << " after writes " << first << " and " << second;
+         Plinx::TableReader<U64, Entry> totals( Mem::root(), "totals" ), snapshots( Mem::root(), "snapshots" );
+         Entry total, snapshot; // a reader of pairs would wait for the dead each time
+         U64 const shown =
+            totals.lookup( 1, total ) && snapshots.lookup( 1, snapshot ) ? total.counts - snapshot.counts : 10;
+         ASSERT_TRUE( shown == 7 || shown == 10 ) << shown << " after writes " << first << " and " << second;
       }
       ASSERT_LT( first, 100 );
    }
