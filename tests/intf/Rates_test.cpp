@@ -10,10 +10,19 @@ namespace {
 
 struct SteadyStream : testing::Test {
    SteadyStream() {
+      loadIntervalIs( 5 );
+      port.start();
+   }
+
+   void loadIntervalIs( U32 seconds ) {
       port.sw.entity<Interface::AllEthPhyIntfConfigDir>( "interface/config/eth/phy/all" )
          ->intfConfig( port.intf )
-         ->loadIntervalIs( { 5 } );
-      port.start();
+         ->loadIntervalIs( { seconds } );
+   }
+
+   void stop() {
+      port.agent = nullptr;
+      port.sw.stop();
    }
 
    void come( U64 more ) {
@@ -126,8 +135,7 @@ TEST_F( SteadyStream, showsItsRateAfterAnyBreak ) {
          } },
       { "no agent",
          [ & ] {
-            port.agent = nullptr;
-            port.sw.stop();
+            stop();
             flow( 60 );
             port.start();
          } },
@@ -158,17 +166,32 @@ TEST_F( SteadyStream, goesOnWithAnotherStatus ) {
 // Over five minutes, as usual. The port was set up anew meanwhile, and is silent by now.
 TEST_F( SteadyStream, isNotThatOfAnHourAgo ) {
    flow( 60 );
-   port.sw.entity<Interface::AllEthPhyIntfConfigDir>( "interface/config/eth/phy/all" )
-      ->intfConfig( port.intf )
-      ->loadIntervalIs( { 300 } );
-   port.agent = nullptr;
-   port.sw.stop();
+   loadIntervalIs( 300 );
+   stop();
    setUpAnew();
    port.sw.run( 3600 );
    port.start();
    port.sw.run( 30 );
    EXPECT_LT( ofPort(), 1 );
    EXPECT_LT( ofQueue(), 1 );
+}
+
+// Nor does what comes in one poll stand for the time before it: over five minutes, these are 333 a second.
+TEST_F( SteadyStream, makesNoMoreOfABurstThanCame ) {
+   loadIntervalIs( 300 );
+   port.sw.run( 60 );
+   stop();
+   setUpAnew();
+   port.sw.run( 1200 );
+   port.start();
+   port.sw.run( 2.5 );
+   come( 100'000 );
+   for( U32 times = 0; times != 20; ++times ) {
+      port.sw.run( 0.5 );
+      highest = std::max( { highest, ofPort(), ofQueue() } );
+   }
+   EXPECT_GT( highest, 300 );
+   EXPECT_LT( highest, 340 );
 }
 
 // All queue rates begin at 0 while the chip is out of reach. What it tells then came in all that time.
@@ -186,8 +209,7 @@ TEST_F( SteadyStream, comesAsNoFloodAfterAClear ) {
 
 // Another card drops what it can't send on to the port. What it tells after a while out of reach came in all that time.
 TEST_F( SteadyStream, isDroppedByACardThatIsOutOfReach ) {
-   port.agent = nullptr;
-   port.sw.stop();
+   stop();
    port.sw.card( 5, Sim::Jericho2B0 ).ports( 1 );
    auto const far = port.sw.port( "Ethernet5/1" ).fapId;
    port.start();
@@ -211,8 +233,7 @@ TEST_F( SteadyStream, isDroppedByACardThatIsOutOfReach ) {
 
 TEST_F( SteadyStream, isNotThatOfAnotherCard ) {
    flow( 60 );
-   port.agent = nullptr;
-   port.sw.stop();
+   stop();
    port.sw.pull( port.slot );
    port.sw.card( port.slot, Sim::Jericho2B0 ).ports( 1 );
    port.start();
