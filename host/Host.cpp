@@ -43,9 +43,8 @@ class Show {
       for( char const * const vlan : { "1", "100", "200", "4094" } )
          everything_.vlans.add( vlan );
       everything_.queues.addSome();
-      report_.heading(
-         "Packets cross a switch with four cards. An agent counts them, and another process reads its counts" );
-      report_.line( Vek::format( "%76s%10s", "packets so far", "counts" ) );
+      report_.heading( "Packets cross a switch with four cards. An agent counts them" );
+      report_.line( Vek::format( "%69s%8s", "packets so far", "read" ) );
       start();
       U32 const engines = enginesInUse();
 
@@ -85,7 +84,7 @@ class Show {
       report_.check(
          Vek::format( "counting is switched off: %u of %u counter engines are free again", all - left, all ),
          left == engines && left < all );
-      report_.line( "chips haven't the engines to count everything at once; the other kinds take turns:" );
+      report_.line( "chips haven't the engines for everything at once; the other kinds take turns:" );
       for( Sim::Traffic * const its : Kinds( switch_.traffic() ) )
          if( std::find( atOnce_.begin(), atOnce_.end(), its ) == atOnce_.end() )
             takeTurn( *its );
@@ -95,7 +94,7 @@ class Show {
          report_.table( kind );
       auto const polls =
          switch_.entity<Hardware::Kora::CounterEnginePollStatus>( "hardware/kora/system/counter/pollStatus" );
-      report_.heading( Vek::format( "%s packets in %s polls, %s counts compared: ", Report::number( sent() ),
+      report_.heading( Vek::format( "%s packets, %s polls, %s counts: ", Report::number( sent() ),
                           Report::number( polls->pollCount() ), Report::number( report_.compared() ) )
          + ( report_.right() ? "each is where it belongs." : "something is WRONG, see above." ) );
       switch_.stop();
@@ -202,6 +201,7 @@ int main( int argc, char ** argv ) {
       std::fprintf( stderr, "usage: %s [--short]\n", argv[ 0 ] );
       return 2;
    }
+   std::setvbuf( stdout, nullptr, _IOLBF, 0 ); // who reads it through a pipe sees each line at once
    unsetenv( "SIMULATION_VMID" ); // it stands for simpler chips; ours are read like real ones
    auto const factory = loadedFactory();
    if( !factory )

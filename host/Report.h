@@ -37,7 +37,7 @@ class Report {
             counts += numbers.size();
       }
       compared_ += counts;
-      check( Vek::format( "%-60s%16s%10s", event, number( sent ), number( counts ) ), right );
+      check( Vek::format( "%-56s%13s%8s", event, number( sent ), number( counts ) ), right );
       for( Kind const & kind : kinds )
          if( kind.due != kind.read )
             table( kind );
