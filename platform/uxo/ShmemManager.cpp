@@ -18,11 +18,18 @@ Plinx::Text<64> keyOf( Vek::String const & name ) {
 
 } // namespace
 
-ShmemManager::ShmemManager( Hardware::Kora::FapId fapId, U32 size, ShmemFileMode mode ) : size_( size ) {
+ShmemManager::ShmemManager( Hardware::Kora::FapId fapId, U32 size, ShmemFileMode mode, U64 registers )
+   : size_( size ) {
    snapshots_.writerIs( Catalogue::debugSnapshots( fapId ).file(), 0 );
    counts_.writerIs( Catalogue::debugCounts( fapId ).file() );
-   if( mode == keep_ && now().size == size && counts_.size() >= 2 * size )
+   Plinx::Array<U64> which; // the registers
+   which.writerIs( Vek::format( "KoraDebugCounters/%u/registers", fapId ) );
+   which.resize( 1 );
+   bool const areSame = !which[ 0 ] || which[ 0 ] == registers; // older agents didn't tell
+   if( mode == keep_ && areSame && now().size == size && counts_.size() >= 2 * size ) {
+      which.is( 0, registers );
       return;
+   }
    for( ShmemSnapshot const & snapshot : snapshots_ ) // whoever looks for one waits until it goes with its counts
       snapshots_.hold( snapshot.name );
    counts_.resize( 0 );
@@ -30,6 +37,7 @@ ShmemManager::ShmemManager( Hardware::Kora::FapId fapId, U32 size, ShmemFileMode
       size_ = 0;
    for( ShmemSnapshot const & snapshot : snapshots_ )
       snapshots_.del( snapshot.name );
+   which.is( 0, registers );
    snapshots_.is( { .name = "", .size = size } ); // last: without it, nothing here is kept
 }
 

@@ -29,8 +29,9 @@ struct ShmemSnapshot {
 
 class ShmemManager : public Vek::Entity { // of one FAP
  public:
-   // Keeps what a manager of the same FAP and size has left, or starts with zeros and without snapshots.
-   ShmemManager( Hardware::Kora::FapId fapId, U32 size, ShmemFileMode mode );
+   // Keeps what a manager of the same FAP, size and registers has left, or starts with zeros and without snapshots. A number
+   // stands for the registers: another agent's may be others, or in another order.
+   ShmemManager( Hardware::Kora::FapId fapId, U32 size, ShmemFileMode mode, U64 registers );
 
    // What its slots count. The chip's revision may be that of the next card by now, or unknown for a moment.
    VEK_ATTR( Vek::Ptr<CounterDescriptorDir const>, descriptors );
@@ -84,8 +85,8 @@ class ShmemManager : public Vek::Entity { // of one FAP
 struct ShmemManagerDir : Vek::Entity {
    VEK_COLL( Hardware::Kora::FapId, Vek::Ptr<ShmemManager>, manager );
 
-   void managerIs( Hardware::Kora::FapId fapId, U32 size, ShmemFileMode mode ) {
-      managerIs( fapId, Vek::make<ShmemManager>( fapId, size, mode ) );
+   void managerIs( Hardware::Kora::FapId fapId, U32 size, ShmemFileMode mode, U64 registers ) {
+      managerIs( fapId, Vek::make<ShmemManager>( fapId, size, mode, registers ) );
    }
 };
 

@@ -12,6 +12,17 @@ Vek::Trace trace( "CounterDebugSm" );
 
 constexpr Vek::Seconds recentPeriod = 300;
 
+// Which registers they are, in which order: somebody may fill in an address that wasn't known.
+U64 numberOf( CounterDescriptorDir const & registers ) {
+   U64 number = 0;
+   for( auto const & [ index, its ] : registers.descriptor() ) {
+      number = Vek::mixed( number, index );
+      for( char const letter : its->name() )
+         number = Vek::mixed( number, static_cast<U64>( letter ) );
+   }
+   return number;
+}
+
 } // namespace
 
 CounterDebugSm::CounterDebugSm( Vek::Ptr<Config> const & config, Vek::Ptr<CliConfig const> const & cliConfig,
@@ -66,7 +77,7 @@ void CounterDebugSm::handleFapInfo( U32 fapId ) {
 
 void CounterDebugSm::countsAre(
    U32 fapId, Vek::Ptr<CounterDescriptorDir const> const & descDir, ShmemFileMode mode ) {
-   shmemManagerDir_->managerIs( fapId, descDir->descriptorCount(), mode );
+   shmemManagerDir_->managerIs( fapId, descDir->descriptorCount(), mode, numberOf( *descDir ) );
    shmemManagerDir_->manager( fapId )->descriptorsIs( descDir );
 }
 

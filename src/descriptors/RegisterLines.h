@@ -36,7 +36,8 @@
 //  - Twins that differ in a few texts come from a constexpr function of those texts, returning an array of Reg.
 //
 // In names, displays and fields' names # is the element, @ the block ("Cdu"), $ its number ("0").
-// unstated( ... ) marks an address or a chip's name that is not known yet; a test counts them.
+// unstated( ... ) marks an address or a chip's name that is not known yet; a test counts them. A register moves when its
+// address is filled in, and with it where its counts stand: host/DropReader.h reads a few by their places.
 //
 // What is derived from RX_PLL_0_CNT[1]
 //  - counter's name     RxPll0Cnt1, after "Cdu0" except on Arad

@@ -1,11 +1,13 @@
 // Debug registers of simulated chips, from the chip to whoever reads the counts in shared memory.
 
 #include "agent/AgentFactory.h"
+#include "descriptors/DebugDescriptors.h"
 #include "features/Qos.h"
 #include "kora/Config.h"
 #include "kora/Tables.h"
 #include "koracounters/DebugDescriptors.h"
 #include "koracounters/IpsecEngineDebugCounter.h"
+#include "plinx/Catalogue.h"
 #include "plinx/Mem.h"
 #include "sampling/IreEventorCounterTable.h"
 #include "sim/DebugRegisters.h"
@@ -395,8 +397,12 @@ TEST( DebugCountersOfACard, goWithItWheneverTheAgentDies ) {
       Sim::Switch sw;
       sw.card( 0, FapRevision::fapRevQumran2aB1() );
       sw.start( KoraCounters::agentFactory );
-      auto const counts = [] { return Vek::make<ShmemManager>( 0, 2u, keep_ ); };
-      counts()->doIncrement( 1, 100 );
+      auto const counts = [] {
+         Plinx::Array<U64> its;
+         its.writerIs( "KoraDebugCounters/0/count" );
+         return its;
+      };
+      counts().inc( 1, 100 );
       auto card = sw.status()->slotInfo( "Linecard0" );
       card.cardGenIdTime = sw.moment();
       sw.killAfter( step, sw.writes );
@@ -406,8 +412,40 @@ TEST( DebugCountersOfACard, goWithItWheneverTheAgentDies ) {
       if( !done )
          sw.start( KoraCounters::agentFactory );
       sw.stop();
-      ASSERT_EQ( counts()->counter( "", 1 ), 0u ) << step;
+      ASSERT_EQ( counts()[ 1 ], 0u ) << step;
    }
+}
+
+// Somebody has found out the addresses of two registers: those behind them stand elsewhere in the next agent's array.
+TEST_F( DebugCounters, stayTheirOwnWhenAddressesAreFilledIn ) {
+   start( FapRevision::fapRevJerichoB0() );
+   poll( 2 );
+   Vek::String const its = "Iqm0DeqDeletePktCnt", before = "Iqm0DiscardedPktCnt";
+   auto const drop = [ & ]( Vek::String const & name, U64 packets ) {
+      sw.chip( 0 )->countInc( debugRegister( sw, 0, name ), packets );
+      poll( 2 );
+   };
+   auto const shown = [] {
+      return Catalogue::TableReader( Catalogue::drops, Mem::root() ).lookup( { "DeqDeletePktCnt", 0 } )->count;
+   };
+   drop( its, 7 );
+   drop( before, 1'000'000 );
+   EXPECT_EQ( shown(), 7u );
+   sw.stop();
+
+   auto & list = const_cast<std::vector<KoraCounters::DescriptorStruct> &>( KoraCounters::jerichoDebugDescriptorList );
+   auto const former = list;
+   for( U32 address = 0x1f0; char const * const name : { "Iqm0FreeBdCnt", "Iqm0OccupiedMnmcDbuffsCnt" } ) {
+      auto const row = std::ranges::find( list, name, &KoraCounters::DescriptorStruct::name );
+      row->regAddr = address++;
+      row->isUnstated = false;
+      std::rotate( row, row + 1,
+         std::find_if( row, list.end(), [ & ]( auto const & next ) { return next.blockName != row->blockName; } ) );
+   }
+   sw.start( KoraCounters::agentFactory );
+   poll( 12 );
+   list = former;
+   EXPECT_EQ( shown(), 7u ) << "nothing was dropped since";
 }
 
 // Whoever asks for a poll while there are none must not stop them for ever.

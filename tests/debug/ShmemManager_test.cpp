@@ -10,9 +10,9 @@ namespace {
 using namespace Uxo::Counters;
 
 struct DebugCounts : testing::Test {
-   Vek::Ptr<ShmemManager> made( U32 size, ShmemFileMode mode ) {
+   Vek::Ptr<ShmemManager> made( U32 size, ShmemFileMode mode, U64 registers = 1 ) {
       dir->managerDel( 3 );
-      dir->managerIs( 3, size, mode );
+      dir->managerIs( 3, size, mode, registers );
       return dir->manager( 3 );
    }
 
@@ -79,11 +79,12 @@ TEST_F( DebugCounts, stayForTheSameCard ) {
    struct {
       U32 size;
       ShmemFileMode mode;
-   } const others[] = { { 2, fresh_ }, { 3, keep_ } }; // another card; other registers
-   for( auto const & [ size, mode ] : others ) {
+      U64 registers;
+   } const others[] = { { 2, fresh_, 1 }, { 3, keep_, 1 }, { 3, keep_, 2 } }; // another card; more registers; others
+   for( auto const & [ size, mode, registers ] : others ) {
       counts->doIncrement( 0, 50 );
       counts->doSnapshotValue( "clear", { 0 } );
-      counts = made( size, mode );
+      counts = made( size, mode, registers );
       counts->doIncrement( 0, 2 );
       EXPECT_EQ( counts->counter( "", 0 ), 2u ) << size;
       EXPECT_EQ( counts->counter( "clear", 0 ), 2u ) << size;
