@@ -4,6 +4,7 @@
 
 #include "vek/Types.h"
 
+#include <exception>
 #include <stdexcept>
 
 namespace Vek {
@@ -23,5 +24,9 @@ struct Reinstantiation : std::runtime_error { // a made member asked for again w
 struct ParseError : std::runtime_error { // a text that is not a value of its type
    using std::runtime_error::runtime_error;
 };
+
+// For destructors: who ends over a failure leaves everything as it is. While the stack unwinds there is no current
+// exception; whoever has caught it has one.
+inline bool endsOverFailure() { return std::uncaught_exceptions() || std::current_exception(); }
 
 } // namespace Vek

@@ -30,6 +30,7 @@ class KeyWatch : public Watch<T const> {
    }
 
  private:
+   using Watch<T const>::notifierIs; // it knows the keys of one entity
    using Keys = std::unordered_set<Key>;
 
    void handleKey( Key const & key ) { key_ = &key; } // the notice follows

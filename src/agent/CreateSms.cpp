@@ -101,7 +101,8 @@ void Agent::doCreateSms() {
 
    tableCapacitySmIs( capacityConfig(), capacityStatus() );
    intfAclDropCountersHelperIs( "platformHelper", counters );
-   intfAclDropCountersSmIs( intfStatusDir(), intfAclDropCountersDir(), intfAclDropCountersHelper(), aclDropConfig() );
+   intfAclDropCountersSmIs( intfStatusDir(), intfAclDropCountersDir(), intfAclDropCountersHelper(), aclDropConfig(),
+      counterEnginePollStatus() );
    clearCountersSmIs( koraCliReqConfig(), clearCountersRequest(), clearCountersStatus() );
 }
 

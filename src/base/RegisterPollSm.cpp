@@ -1,7 +1,5 @@
 #include "base/RegisterPollSm.h"
 
-#include <exception>
-
 namespace KoraCounters {
 
 using SchanAccel::SchanLiteRingState;
@@ -52,7 +50,7 @@ void RegisterPollSm::pollNow() {
 }
 
 void RegisterPollSm::finish() {
-   if( ring_->ready() && !std::current_exception() ) // what ends over a failure leaves everything as it is
+   if( ring_->ready() && !Vek::endsOverFailure() )
       doProcessResults();
 }
 

@@ -2,8 +2,6 @@
 #include "intf/IntfTrace.h"
 #include "intf/PortStatistics.h"
 
-#include <exception>
-
 namespace KoraCounters {
 
 using Interface::EthIntfCounterPlinx;
@@ -147,7 +145,7 @@ void CounterInterfaceSm::doProcessPort( LocalIntfCounterSm & sm, Vek::Seconds re
 // What would be told with the next poll, there being none.
 CounterInterfaceSm::~CounterInterfaceSm() {
    finish();
-   if( std::current_exception() ) // what ends over a failure leaves everything as it is
+   if( Vek::endsOverFailure() )
       return;
    for( auto const & [ intfId, sm ] : counterDirSm_ )
       if( U64 const discards = sm->licd().lastInDiscards() )

@@ -1,7 +1,5 @@
 #include "intf/IntfAclDropCountersSm.h"
 
-#include <exception>
-
 namespace KoraCounters {
 
 using Hardware::Kora::PortMap;
@@ -40,10 +38,12 @@ U32 IntfAclDropCountersHelper::getIntfPlace( IntfId const & intfId ) const {
 IntfAclDropCountersSm::IntfAclDropCountersSm( Vek::Ptr<AllEthPhyIntfStatusDir const> const & intfStatusDir,
    Vek::Ptr<AllDropCounterDir> const & intfAclDropCountersDir,
    Vek::Ptr<IntfAclDropCountersHelper> const & platformHelper,
-   Vek::Ptr<Interface::AclDropConfig> const & aclDropConfig )
+   Vek::Ptr<Interface::AclDropConfig> const & aclDropConfig,
+   Vek::Ptr<Hardware::Kora::CounterEnginePollStatus const> const & enginePolls )
    : intfAclDropCountersDir_( intfAclDropCountersDir ),
      platformHelper_( platformHelper ),
      aclDropConfig_( aclDropConfig ),
+     enginePolls_( enginePolls ),
      intfStatusDir_( intfStatusDir, this,
         { { AllEthPhyIntfStatusDir::intfStatusAttr, &IntfAclDropCountersSm::handleIntfStatus } } ),
      moved_( platformHelper->counterAccessor()->koraStatus(), platformHelper->counterAccessor()->tmMapping() ),
@@ -60,7 +60,7 @@ IntfAclDropCountersSm::IntfAclDropCountersSm( Vek::Ptr<AllEthPhyIntfStatusDir co
 }
 
 IntfAclDropCountersSm::~IntfAclDropCountersSm() {
-   if( !std::current_exception() ) // what ends over a failure leaves everything as it is
+   if( !Vek::endsOverFailure() )
       updateAll();
 }
 
@@ -100,9 +100,10 @@ void IntfAclDropCountersSm::handleIntfStatus( IntfId intfId ) {
    uxoIntfAclDropCountersSmIs( intfId, Vek::activityManager().clock(), intfAclDropCountersDir_, platformHelper_ );
 }
 
-// Ports are about to move: they count where they were up to now.
+// Ports are about to move: they count where they were up to now. Thousands may come one by one between two polls.
 void IntfAclDropCountersSm::handlePortMapValid() {
-   if( !koraStatus_->portMapValid() )
+   if( Vek::Seconds const poll = enginePolls_->pollTime();
+       !koraStatus_->portMapValid() && std::exchange( lastPoll_, poll ) != poll )
       updateAll();
 }
 

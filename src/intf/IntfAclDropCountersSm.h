@@ -34,7 +34,8 @@ class IntfAclDropCountersSm : public Vek::Entity {
    IntfAclDropCountersSm( Vek::Ptr<AllEthPhyIntfStatusDir const> const & intfStatusDir,
       Vek::Ptr<AllDropCounterDir> const & intfAclDropCountersDir,
       Vek::Ptr<IntfAclDropCountersHelper> const & platformHelper,
-      Vek::Ptr<Interface::AclDropConfig> const & aclDropConfig );
+      Vek::Ptr<Interface::AclDropConfig> const & aclDropConfig,
+      Vek::Ptr<Hardware::Kora::CounterEnginePollStatus const> const & enginePolls );
    ~IntfAclDropCountersSm() override; // ports may move before the next agent comes
 
    VEK_MADE( Nelto::IntfId, Uxo::Counters::IntfAclDropCountersSm, uxoIntfAclDropCountersSm );
@@ -49,6 +50,8 @@ class IntfAclDropCountersSm : public Vek::Entity {
    Vek::Ptr<AllDropCounterDir> const intfAclDropCountersDir_;
    Vek::Ptr<IntfAclDropCountersHelper> const platformHelper_;
    Vek::Ptr<Interface::AclDropConfig> const aclDropConfig_;
+   Vek::Ptr<Hardware::Kora::CounterEnginePollStatus const> const enginePolls_;
+   Vek::Seconds lastPoll_ = 0; // whose counts all have
    Vek::Watch<AllEthPhyIntfStatusDir const> const intfStatusDir_;
    ChangedIntfs moved_;
    Vek::Watch<Hardware::Kora::Status const> const koraStatus_;
