@@ -1,9 +1,9 @@
 // How long it takes to make published statistics and rates of a poll of 576 ports with all their registers, beside a bare
 // loop that adds the same answers to the same slots. "ratio" says how many times as long, each at its best; "traced" is
-// the same with the fast trace on, which notes every register that isn't 0. There, more than 11 is an error.
+// the same with the fast trace on, which notes every register that isn't 0. There, more than 7 is an error.
 //
-// The bare loop is timed when it has just walked the answers. The first time, it does nothing but wait for memory, and
-// takes 40 to 80 microseconds, as others use the machine; the second time 29.
+// The bare loop takes along as much memory as the polls do, and like them finds it as others have left it. On a machine whose
+// caches others use, both take longer.
 
 #include "agent/AgentFactory.h"
 #include "agent/CounterAgent.h"
@@ -46,6 +46,7 @@ void pollPorts( benchmark::State & state ) {
    struct Answer {
       U32 const * words;
       U64 * slot;
+      std::array<U64, 4> others{}; // the register's command, its place and what it held before
    };
    std::vector<Answer> answers;
    std::vector<std::array<U64, LocalIntfCounterDir::counterEnums>> slots( sw.status()->nifPortIds() );
@@ -60,11 +61,10 @@ void pollPorts( benchmark::State & state ) {
             answers.push_back( { reg.response + 1, &( *slot )[ reg.descEnum ] } );
          ++slot;
       }
-      for( U32 walk = 0; walk != 2; ++walk )
-         bareLoop = std::min( bareLoop, secondsOf( [ & ] {
-            for( auto const & [ words, slot ] : answers )
-               *slot += static_cast<U64>( words[ 1 ] ) << 32 | words[ 0 ];
-         } ) );
+      bareLoop = std::min( bareLoop, secondsOf( [ & ] {
+         for( auto & [ words, slot, others ] : answers )
+            *slot += others.back() = static_cast<U64>( words[ 1 ] ) << 32 | words[ 0 ];
+      } ) );
       polls->doProcessResults();
 
       for( auto const trace : { Flitlogger::Handle(), fastTrace } ) {
@@ -82,7 +82,7 @@ void pollPorts( benchmark::State & state ) {
    state.counters[ "ratio" ] = processing / bareLoop;
    state.counters[ "traced" ] = traced / bareLoop;
    for( auto const & its : slots )
-      if( its[ inUcastFrames ] != frames / 3 * 2 )
+      if( its[ inUcastFrames ] != frames / 3 )
          state.SkipWithError( "the bare loop reads something else" );
    for( auto const & [ intf, port ] : sw.status()->nifPortId() )
       if( agent->allEthIntfCounters()
@@ -90,7 +90,7 @@ void pollPorts( benchmark::State & state ) {
              .intfStatistics.counter[ Interface::IntfStatistics::inUcastPkts ]
          != frames )
          state.SkipWithError( "frames are lost or invented" );
-   if( traced > 11 * bareLoop )
+   if( traced > 7 * bareLoop )
       state.SkipWithError( Vek::format( "the polls take too long: %.0f and %.0f µs, the bare loop %.0f",
          processing * 1e6, traced * 1e6, bareLoop * 1e6 )
                               .c_str() );
