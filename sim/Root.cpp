@@ -54,7 +54,7 @@ void Root::filesAre( Files const & files ) const {
       int const file = open( path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0644 );
       VEK_ASSERT( file >= 0 && ftruncate( file, static_cast<off_t>( its.size ) ) == 0, path );
       U64 end = 0;
-      auto const emptyUntil = [ & ]( U64 begin ) {
+      auto const emptyUntil = [ &, &path = path ]( U64 begin ) {
          VEK_ASSERT( begin == end
                || fallocate( file, FALLOC_FL_PUNCH_HOLE | FALLOC_FL_KEEP_SIZE, static_cast<off_t>( end ),
                      static_cast<off_t>( begin - end ) )

@@ -5,16 +5,14 @@
 
 namespace FlexCounters {
 
-struct FeatureIdEnum { // as VEK_ENUM has it, but that the names stand elsewhere
-   enum FeatureId : U32;
-   friend std::string_view vekEnumerators( FeatureId );
-   friend Vek::String stringValue( FeatureId value ) { // names shared memory, entities and traces
-      return Vek::enumeratorText( vekEnumerators( value ), value );
-   }
-   friend std::ostream & operator<<( std::ostream & out, FeatureId value ) { return out << stringValue( value ); }
-};
+enum FeatureId : U32; // as VEK_ENUM has it, but that the names stand elsewhere
+std::string_view vekEnumerators( FeatureId );
 
-using FeatureId = FeatureIdEnum::FeatureId;
+inline Vek::String stringValue( FeatureId value ) { // names shared memory, entities and traces
+   return Vek::enumeratorText( vekEnumerators( value ), value );
+}
+
+inline std::ostream & operator<<( std::ostream & out, FeatureId value ) { return out << stringValue( value ); }
 
 using FeatureAttributeState = U32;
 

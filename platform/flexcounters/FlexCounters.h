@@ -20,7 +20,6 @@ namespace FlexCounters {
    SampledFlowTracking_ = 52
 // clang-format on
 
-enum FeatureIdEnum::FeatureId : U32 { FEATURE_IDS };
-using enum FeatureIdEnum::FeatureId;
+enum FeatureId : U32 { FEATURE_IDS };
 
 } // namespace FlexCounters

@@ -114,8 +114,6 @@ U32 CrpsCounters::crpsEntries() const { return at( entriesOfEngine, major_ ); }
 
 bool CrpsCounters::sameCrpsIdOnAllCores() const { return at( enginesRepeat, major_ ); }
 
-bool CrpsCounters::crpsPerCore() const { return at( enginesRepeat, major_ ); }
-
 bool CrpsCounters::isReservedCrps( CrpsId ) const { return false; }
 
 Vek::String CrpsCounters::slotFifoDmaName( Vek::String const & slotName ) { return "CounterFifos-" + slotName; }
@@ -284,12 +282,6 @@ U16 CrpsCounters::IngressQueueCounters::numQueues() {
 }
 
 U32 CrpsCounters::IngressQueueCounters::maxEntry() { return 2 * numQueues() - 1; }
-
-U32 CrpsCounters::IngressQueueCounters::queuesPerLocalPort() {
-   U32 const queuesPerGenericCoppPort = SystemLimits::instance()->queuesPerGenericCoppPort();
-   VEK_ASSERT( queuesPerGenericCoppPort > 0 );
-   return queuesPerGenericCoppPort;
-}
 
 U32 CrpsCounters::IngressMaxQueueSizeCounters::maxEntry() { return IngressQueueCounters::numQueues() - 1; }
 

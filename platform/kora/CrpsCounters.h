@@ -22,7 +22,7 @@ class CrpsCounters : public Vek::Entity {
 
    enum AdmissionResult : U32 { enqueued = 0, dropped = 1 };
    enum DestinationClass : U32 { unicast_ = 0, multicast_ = 1 };
-   VEK_ENUM( CounterStorageType, single_ = 1, packets_ = 2, packetsAndBytes_ = 3, maximum_ = 4 );
+   VEK_MEMBER_ENUM( CounterStorageType, single_ = 1, packets_ = 2, packetsAndBytes_ = 3, maximum_ = 4 );
    enum CountersTableType : U32 { current_ = 0, snapshot_ = 1 };
    enum EgressEntryType : U32 {
       queues_ = 0,
@@ -50,8 +50,7 @@ class CrpsCounters : public Vek::Entity {
    U8 numCrps() const; // ids run below it
    bool hasCrps( Counters::CoreCrpsInfo const & engine ) const;
    U32 crpsEntries() const; // counters of one engine
-   bool sameCrpsIdOnAllCores() const;
-   bool crpsPerCore() const; // false: an id names one engine of the whole chip
+   bool sameCrpsIdOnAllCores() const; // false: an id names one engine of the whole chip
    bool isReservedCrps( Counters::CrpsId crps ) const;
 
    // FIFOs, which the chip empties into rings in the slot's DMA chunk.
@@ -140,7 +139,6 @@ class CrpsCounters : public Vek::Entity {
    struct IngressQueueCounters {
       static U16 numQueues();
       static U32 maxEntry();
-      static U32 queuesPerLocalPort();
    };
 
    struct IngressMaxQueueSizeCounters {

@@ -17,7 +17,7 @@ struct FapId : Vek::BoundedId<FapId, U16> {
 
    // Coprocessors have an id type of their own for the same FAPs.
    template<std::same_as<SchanAccel::FapId> Its>
-   constexpr FapId( Its fap ) : BoundedId( fap.isNull() ? bounds.first : fap.value() ) {}
+   constexpr FapId( Its const & fap ) : BoundedId( fap.isNull() ? bounds.first : fap.value() ) {}
 
    template<std::same_as<SchanAccel::FapId> Its>
    constexpr operator Its() const {

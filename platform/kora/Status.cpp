@@ -58,14 +58,6 @@ Vek::Ptr<FapRevMajorList const> supportedFapRevMajors( Vek::Ptr<Status const> co
    return list;
 }
 
-U8 maxForFapRevMajors(
-   Vek::Ptr<Status const> const & status, FapType fapType, std::function<U8( FapRevMajor )> const & answer ) {
-   U8 largest = 0;
-   for( FapRevMajor const major : supportedFapRevMajors( status, fapType )->fapRevMajor() )
-      largest = std::max( largest, answer( major ) );
-   return largest;
-}
-
 Vek::String fapNameToLinecardName( Vek::String const & fapName ) {
    if( fapName.empty() )
       return "";

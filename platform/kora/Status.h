@@ -13,7 +13,6 @@
 #include "vek/Entity.h"
 #include "vek/Value.h"
 
-#include <functional>
 
 namespace Hardware::Kora {
 
@@ -106,8 +105,6 @@ FapType fapTypeFromFapIdForCounters( Vek::Ptr<Status const> const & status, FapI
 
 // The majors of a family, or all for the unknown one. A null status has none.
 Vek::Ptr<FapRevMajorList const> supportedFapRevMajors( Vek::Ptr<Status const> const & status, FapType fapType );
-U8 maxForFapRevMajors(
-   Vek::Ptr<Status const> const & status, FapType fapType, std::function<U8( FapRevMajor )> const & answer );
 
 // "Linecard3" for "Fap3/0" and "Ethernet3/1"; "FixedSystem" where the name has no slot. Ports of a fixed system may be named
 // as if they had one: "Ethernet49/1".

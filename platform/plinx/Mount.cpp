@@ -22,10 +22,8 @@ void EntityManager::doMount( Vek::String const & path, Vek::Type const & type, M
       table.entity = type.make( path.substr( path.rfind( '/' ) + 1 ) );
       VekPlinx::Collection::beingMade = nullptr;
       for( auto const & [ name, entries ] : info.entries() )
-         VEK_ASSERT( name.empty()
-               || std::any_of( table.collections.begin(), table.collections.end(),
-                  [ & ]( auto const * its ) { return its->name() == name; } ),
-            path, " has no ", name );
+         VEK_ASSERT( name.empty() || std::ranges::count( table.collections, name, &VekPlinx::Collection::name ), path,
+            " has no ", name );
    }
    bool const attached = !added && table.mounted;
    bool const wasNotified = attached && table.type == VekPlinx::notified;

@@ -277,8 +277,8 @@ Ptr<T> makeFrom( Entity const & maker, Args const &... args ) {
    }                                                                                                                 \
    static_assert( true )
 
-// First in, first out, under ever-growing indexes. Only new and replaced elements are told, so that a reaction
-// takes elements out without nesting.
+// First in, first out, under ever-growing indexes. Only new elements are told, so that a reaction takes elements out
+// without nesting.
 #define VEK_QUEUE( T, x )                                                                                            \
  private:                                                                                                            \
    std::map<U32, T> x##_;                                                                                            \
@@ -297,26 +297,6 @@ Ptr<T> makeFrom( Entity const & maker, Args const &... args ) {
    T x##Deq() { return x##_.empty() ? T{} : std::move( x##_.extract( x##_.begin() ).mapped() ); }                    \
    template<int = 0>                                                                                                 \
    T x##Front() const { return x##_.empty() ? T{} : x##_.begin()->second; }                                          \
-   template<int = 0>                                                                                                 \
-   T x##Back() const { return x##_.empty() ? T{} : x##_.rbegin()->second; }                                          \
-   template<int = 0>                                                                                                 \
-   T const & x( U32 index ) const {                                                                                  \
-      auto const it = x##_.find( index );                                                                            \
-      return it == x##_.end() ? Vek::absent<T>() : it->second;                                                       \
-   }                                                                                                                 \
-   template<int = 0>                                                                                                 \
-   void x##Is( U32 index, T const & value ) {                                                                        \
-      auto const [ it, added ] = x##_.try_emplace( index, value );                                                   \
-      if( !added && it->second == value )                                                                            \
-         return;                                                                                                     \
-      it->second = value;                                                                                            \
-      x##Next_ = std::max( x##Next_, index + 1 );                                                                    \
-      this->tell( x##Attr, index );                                                                                  \
-   }                                                                                                                 \
-   template<int = 0>                                                                                                 \
-   void x##Del( U32 index ) { x##_.erase( index ); }                                                                 \
-   template<int = 0>                                                                                                 \
-   void x##DelAll() { x##_.clear(); }                                                                                \
    template<int = 0>                                                                                                 \
    auto x() const { return Vek::Walk( x##_, this ); }                                                                \
    template<int = 0>                                                                                                 \

@@ -26,12 +26,6 @@ String hex( U64 number ) {
    return String( digits, std::to_chars( digits, digits + sizeof digits, number, 16 ).ptr );
 }
 
-String lowerCase( String text, std::size_t n ) {
-   auto const end = text.begin() + static_cast<std::ptrdiff_t>( std::min( n, text.size() ) );
-   std::transform( text.begin(), end, text.begin(), []( unsigned char c ) { return std::tolower( c ); } );
-   return text;
-}
-
 String formatted( String const & format, std::initializer_list<FormatArgument> arguments ) {
    String result;
    auto argument = arguments.begin();
@@ -80,13 +74,6 @@ U32 enumeratorFromText( std::string_view declared, String const & name ) {
       if( Enumerator const next = nextEnumerator( declared ); next.name == name )
          return next.number;
    throw notA( "name of its enumeration", name );
-}
-
-U32 enumeratorFromNumber( std::string_view declared, U32 number ) {
-   while( !declared.empty() )
-      if( nextEnumerator( declared ).number == number )
-         return number;
-   throw notA( "number of its enumeration", std::to_string( number ) );
 }
 
 ParseError notA( std::string_view expected, String const & text ) {

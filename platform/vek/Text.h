@@ -118,7 +118,6 @@ String text( T const & value ) {
 
 String hex( U64 number ); // lower case, no leading zeros, no 0x
 
-String lowerCase( String text, std::size_t n ); // its first n characters; the rest stays
 
 // One argument of format(), whatever its type.
 struct FormatArgument {
@@ -175,26 +174,19 @@ constexpr bool areEnumerators( std::string_view declared ) { // does not compile
 
 String enumeratorText( std::string_view declared, U32 number ); // the number itself where it has no name
 U32 enumeratorFromText( std::string_view declared, String const & name );
-U32 enumeratorFromNumber( std::string_view declared, U32 number );
 
-template<class T>
-T fromNumber( U32 number ) {
-   return static_cast<T>( enumeratorFromNumber( vekEnumerators( T() ), number ) );
-}
+// Declares `enum T : U32` in a namespace, with stringValue(), << and Vek::fromText<T>( name ), which raises ParseError for
+// what is no enumerator. VEK_MEMBER_ENUM does so in a class.
+#define VEK_ENUM( T, ... ) VEK_ENUM_BY( inline, T, __VA_ARGS__ )
+#define VEK_MEMBER_ENUM( T, ... ) VEK_ENUM_BY( friend, T, __VA_ARGS__ )
 
-// Declares `enum T : U32` in a namespace or a class, with stringValue(), <<, Vek::fromText<T>( name ) and
-// Vek::fromNumber<T>( number ); the last two raise ParseError for what is no enumerator. The struct around it
-// makes argument-dependent look-up find the functions in either place.
-#define VEK_ENUM( T, ... )                                                                                           \
-   struct T##Enum {                                                                                                  \
-      enum T : U32 { __VA_ARGS__ };                                                                                  \
-      static_assert( Vek::areEnumerators( #__VA_ARGS__ ) );                                                          \
-      friend constexpr std::string_view vekEnumerators( T ) { return #__VA_ARGS__; }                                 \
-      friend Vek::String stringValue( T value ) { return Vek::enumeratorText( vekEnumerators( value ), value ); }    \
-      friend std::ostream & operator<<( std::ostream & out, T value ) { return out << stringValue( value ); }        \
-   };                                                                                                                \
-   using T = T##Enum::T;                                                                                             \
-   using enum T##Enum::T
+#define VEK_ENUM_BY( kind, T, ... )                                                                                   \
+   enum T : U32 { __VA_ARGS__ };                                                                                      \
+   static_assert( Vek::areEnumerators( #__VA_ARGS__ ) );                                                              \
+   kind constexpr std::string_view vekEnumerators( T ) { return #__VA_ARGS__; }                                       \
+   kind Vek::String stringValue( T value ) { return Vek::enumeratorText( vekEnumerators( value ), value ); }          \
+   kind std::ostream & operator<<( std::ostream & out, T value ) { return out << stringValue( value ); }              \
+   static_assert( true )
 
 // ---- Parsing ----
 

@@ -158,9 +158,11 @@ class BoundedId {
 
    constexpr Rep value() const { return value_; }
 
-   static constexpr T null() requires( T::bounds.hasNull ) { return T(); }
+   template<class Self = T>
+   static constexpr Self null() requires( Self::bounds.hasNull ) { return Self(); }
 
-   constexpr bool isNull() const requires( T::bounds.hasNull ) { return value_ == T::bounds.first; }
+   template<class Self = T>
+   constexpr bool isNull() const requires( Self::bounds.hasNull ) { return value_ == Self::bounds.first; }
 
    U32 hash( U32 seed = 0 ) const { return static_cast<U32>( hashOn( seed, static_cast<U64>( value_ ) ) ); }
 

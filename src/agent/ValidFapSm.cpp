@@ -52,7 +52,7 @@ void ValidFapSm::handlePortMapVersion() {
          if( hasLeft( *koraStatus_, fap ) )
             continue;
          FapInfo const fromCard{ .fapId = fap, .cardGenIdTime = slot.cardGenIdTime };
-         SlotFap & its = slotFaps_.try_emplace( fap, fromCard ).first->second;
+         SlotFap & its = slotFaps_.try_emplace( fap, SlotFap{ fromCard } ).first->second;
          if( its.info.cardGenIdTime != slot.cardGenIdTime )
             its = { fromCard };
       }

@@ -19,7 +19,7 @@ class LocalIntfCounterConfigAuditSm : public Vek::Entity {
    void processAuditResult( MibAuditCmds const & cmds );
 
  private:
-   VEK_ENUM( State, auditStateInit = 0, auditStateWait = 1, auditStateMibConfigAudit = 3,
+   VEK_MEMBER_ENUM( State, auditStateInit = 0, auditStateWait = 1, auditStateMibConfigAudit = 3,
       auditStateMibConfigGracePeriodWait = 6, auditStateMibConfigGracePeriodWaitDone = 7 );
 
    void stateIs( State state, Vek::Seconds delay = Vek::never );

@@ -120,7 +120,7 @@ void LocalIntfCounterDir::addRegister(
             bitOffset );
          end += asicReg->fieldWidth( field );
       }
-      counter_.emplace_back( counterEnum, clearOnRead, lowestBit, end - 1 );
+      counter_.push_back( { U16( counterEnum ), clearOnRead, U16( lowestBit ), U16( end - 1 ) } );
    }
 
    SchanInfo const at = selectorOf( fields.front().counterEnum, row );

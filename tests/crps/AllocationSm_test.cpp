@@ -134,7 +134,7 @@ void Allocation::check() const {
          ASSERT_EQ( chunk->coreCrpsInfos(), chip.maxNumCores() );
          for( auto const & [ core, info ] : chunk->coreCrpsInfo() ) {
             ASSERT_LT( info.crpsId.value(), chip.numCrps() );
-            U32 const unique = chip.crpsPerCore() ? core.value() : 0;
+            U32 const unique = chip.sameCrpsIdOnAllCores() ? core.value() : 0;
             ASSERT_TRUE( used.emplace( key.fapType, unique, info.crpsId.value() ).second )
                << "engine " << info << " has two sources";
          }

@@ -45,7 +45,6 @@ TEST( Status, MajorsOfAFamily ) {
    EXPECT_EQ( supportedFapRevMajors( nullptr, fapTypeUnknown_ )->fapRevMajors(), 0 );
    EXPECT_EQ( supportedFapRevMajors( status, fapTypeArad_ ), supportedFapRevMajors( status, fapTypeArad_ ) )
       << "whoever compares lists by identity would load its tables again";
-   EXPECT_EQ( maxForFapRevMajors( status, fapTypeUnknown_, []( FapRevMajor major ) { return U8( 9 - major ); } ), 8 );
 }
 
 TEST( Status, NamesLeadToTheirSlot ) {

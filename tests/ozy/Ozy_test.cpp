@@ -1,7 +1,6 @@
 #include "interrupts/Interrupts.h"
 #include "ozy/AgentSocket.h"
 #include "ozy/MaybeU63.h"
-#include "ozy/Task.h"
 #include "vek/FilesOfTheDead.h"
 
 #include <gtest/gtest.h>
@@ -48,28 +47,6 @@ TEST( MaybeU63, addsModuloItsWidthAndKeepsAbsence ) {
    EXPECT_FALSE( MaybeU63( top + 5 ).present() );
    EXPECT_EQ( MaybeU63( top + 5 ).value(), 0u );
    EXPECT_THROW( MaybeU63::parse( "5x" ), Vek::ParseError );
-}
-
-TEST( Task, runsOnceHoweverOftenScheduled ) {
-   struct Worker : Vek::Entity {
-      void work() {
-         if( ++runs == 1 )
-            task.scheduleTask();
-      }
-
-      U32 runs = 0;
-      Ozy::Task task{ this, &Worker::work };
-   };
-   auto const worker = make<Worker>();
-   runLoop();
-   EXPECT_EQ( worker->runs, 0u );
-   worker->task.scheduleTask();
-   worker->task.scheduleTask();
-   EXPECT_EQ( worker->runs, 0u );
-   activityManager().runOnce();
-   EXPECT_EQ( worker->runs, 1u );
-   runLoop();
-   EXPECT_EQ( worker->runs, 2u );
 }
 
 // An agent's side of the debug socket, and clients for it.

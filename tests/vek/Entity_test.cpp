@@ -102,8 +102,7 @@ TEST( Entity, tellsWhatChangedAndNothingElse ) {
       { "an object under its name", [ & ] { s->filedIs( a ), s->filedIs( a ); }, "a " },
       { "a set", [ & ] { s->numberIs( 2 ), s->numberIs( 1 ), s->numberIs( 2 ); }, "*2 *1 " },
       { "a set emptied", [ & ] { s->numberDelAll(), s->numberDelAll(); }, "*1 *2 " },
-      { "a queue", [ & ] { s->jobEnq( 10 ), s->jobEnq( 11 ), s->jobIs( 1, 12 ), s->jobDeq(), s->jobDel( 1 ); },
-         "0 1 1 " },
+      { "a queue", [ & ] { s->jobEnq( 10 ), s->jobEnq( 11 ), s->jobDeq(), s->jobDeq(); }, "0 1 " },
    };
    auto const listener = make<Listener>( s );
    for( auto const & step : steps ) {

@@ -18,7 +18,7 @@ VEK_ID( Tunnel, U64, 0, ~0ull, "" );
 VEK_ENUM( Major, majorUnknown_ = 0, majorFirst_ = 1, majorSecond = 12 );
 
 struct Machine {
-   VEK_ENUM( State, idle_ = 0, busy_ = 1 );
+   VEK_MEMBER_ENUM( State, idle_ = 0, busy_ = 1 );
 };
 
 struct Key {
@@ -203,9 +203,7 @@ TEST( Enum, NamesAndNumbers ) {
    EXPECT_EQ( Vek::text( static_cast<Major>( 5 ) ), "5" ); // without a name
    EXPECT_EQ( Vek::text( Machine::busy_ ), "busy" );       // declared in a class
    EXPECT_EQ( Vek::fromText<Major>( "majorSecond" ), majorSecond );
-   EXPECT_EQ( Vek::fromNumber<Major>( 12 ), majorSecond );
    EXPECT_THROW( Vek::fromText<Major>( "major" ), Vek::ParseError );
-   EXPECT_THROW( Vek::fromNumber<Major>( 2 ), Vek::ParseError );
 }
 
 TEST( Text, Formats ) {
@@ -217,8 +215,6 @@ TEST( Text, Formats ) {
    EXPECT_EQ( Vek::format( "%s and %s, 5%", 1 ), "1 and %s, 5%" );
    EXPECT_EQ( Vek::hex( 0xAB00 ), "ab00" );
    EXPECT_EQ( Vek::hex( 0 ), "0" );
-   EXPECT_EQ( Vek::lowerCase( "Iqm0EnqueueByteCnt", 1 ), "iqm0EnqueueByteCnt" );
-   EXPECT_EQ( Vek::lowerCase( "ABC", 9 ), "abc" );
 }
 
 TEST( TypeName, IsQualified ) {
