@@ -47,7 +47,11 @@ struct EthPerPrioStatistics {
 };
 
 struct EthStatistics {
-   enum { in1523ToMaxOctetFrames = 25, out1523ToMaxOctetFrames = 32 };
+   enum {
+      in1024To1522OctetFrames = 24,
+      in1523ToMaxOctetFrames = 25,
+      out1523ToMaxOctetFrames = 32,
+   };
 
    std::array<U64, 35> counter{};
    EthPerPrioStatistics perPrio0{}; // pause frames by priority, two kinds

@@ -8,6 +8,7 @@
 #include "uxo/DebugCounters.h"
 #include "uxo/ShmemManager.h"
 
+#include <functional>
 #include <random>
 
 namespace {
@@ -212,80 +213,80 @@ struct DebugLife : testing::TestWithParam<U32> {
          taken( "agent" );
    }
 
-   void happens() {
-      U32 const event = below( 14 );
-      life += " " + std::to_string( event );
-      Register & reg = registers[ below( static_cast<U32>( registers.size() ) ) ];
-      switch( event ) {
-      case 0:
-         request( "clear" );
-         break;
-      case 1:
-         request( "mine" );
-         break;
-      case 2:
-         reg.errors = 1 + below( 4 );
-         sw.chip( 0 )->errorIs( reg.place, 7, reg.errors );
-         break;
-      case 3:
-         sw.entity<CliConfig>( "hardware/kora/counter/debug/cli/config" )->pollIntervalIs( below( 3 ) * 2.5 );
-         break;
-      case 4:
-         config->enqueueRequestInc( 1 );
-         break;
-      case 5:
-         config->processRequestInc( 1 );
-         break;
-      case 6: {
-         bool const there = !sw.isServed( 0 );
-         sw.coprocessorIs( 0, there );
-         if( there ) {
-            if( std::exchange( resetSince, false ) )
-               beginAnew();
-            taken( "agent" );
-         }
-         break;
-      }
-      case 7:
-         sw.reset( 0 );
-         for( Register & its : registers )
-            its.errors = 0;
-         resetSince = !sw.isServed( 0 );
-         if( !resetSince ) {
-            beginAnew();
-            taken( "agent" );
-         }
-         break;
-      case 8:
-         if( below( 3 ) )
-            break;
-         sw.pull( 0 );
-         sw.card( 0, revision );
-         resetSince = false;
-         beginAnew();
-         for( Register & its : registers ) {
-            its.errors = 0;
-            for( Slot & slot : its.slots ) {
-               slot.now = slot.hasValue = false;
-               slot.then.clear();
+   struct Event {
+      char const * name;
+      std::function<void( Register & reg )> happens;
+   };
+
+   std::vector<Event> const events{
+      { "clear", [ this ]( auto & ) { request( "clear" ); } },
+      { "snapshot", [ this ]( auto & ) { request( "mine" ); } },
+      { "errors",
+         [ this ]( Register & reg ) {
+            reg.errors = 1 + below( 4 );
+            sw.chip( 0 )->errorIs( reg.place, 7, reg.errors );
+         } },
+      { "another poll interval, or none",
+         [ this ]( auto & ) {
+            sw.entity<CliConfig>( "hardware/kora/counter/debug/cli/config" )->pollIntervalIs( below( 3 ) * 2.5 );
+         } },
+      { "a poll is asked for", [ this ]( auto & ) { config->enqueueRequestInc( 1 ); } },
+      { "its answers are asked for", [ this ]( auto & ) { config->processRequestInc( 1 ); } },
+      { "the coprocessor comes or goes",
+         [ this ]( auto & ) {
+            bool const there = !sw.isServed( 0 );
+            sw.coprocessorIs( 0, there );
+            if( there ) {
+               if( std::exchange( resetSince, false ) )
+                  beginAnew();
+               taken( "agent" );
             }
-         }
-         taken( "agent" );
-         break;
-      case 9:
-         sw.stop();
-         beginAnew();
-         sw.start( KoraCounters::agentFactory );
-         resetSince = false;
-         if( sw.isServed( 0 ) )
+         } },
+      { "the chip begins anew",
+         [ this ]( auto & ) {
+            sw.reset( 0 );
+            for( Register & its : registers )
+               its.errors = 0;
+            resetSince = !sw.isServed( 0 );
+            if( !resetSince ) {
+               beginAnew();
+               taken( "agent" );
+            }
+         } },
+      { "another card, now and then",
+         [ this ]( auto & ) {
+            if( below( 3 ) )
+               return;
+            sw.pull( 0 );
+            sw.card( 0, revision );
+            resetSince = false;
+            beginAnew();
+            for( Register & its : registers ) {
+               its.errors = 0;
+               for( Slot & slot : its.slots ) {
+                  slot.now = slot.hasValue = false;
+                  slot.then.clear();
+               }
+            }
             taken( "agent" );
-         break;
-      case 10:
-         die();
-         break;
-      default:
-         sw.run( below( 30 ) ? 6. * below( 100 ) / 100 : 400 );
-      }
+         } },
+      { "another agent",
+         [ this ]( auto & ) {
+            sw.stop();
+            beginAnew();
+            sw.start( KoraCounters::agentFactory );
+            resetSince = false;
+            if( sw.isServed( 0 ) )
+               taken( "agent" );
+         } },
+      { "death", [ this ]( auto & ) { die(); } },
+      { "time passes", [ this ]( auto & ) { sw.run( below( 30 ) ? 6. * below( 100 ) / 100 : 400 ); } },
+   };
+
+   void happens() {
+      U32 const which = std::min( below( 14 ), static_cast<U32>( events.size() - 1 ) );
+      life += Vek::format( "\n%s", events[ which ].name );
+      events[ which ].happens( registers[ below( static_cast<U32>( registers.size() ) ) ] );
       sw.run( 0 );
    }
 

@@ -255,8 +255,8 @@ TEST_F( IntfAccidents, aLargeFrameIsOfOneSize ) {
    port.sw.run( 2 );
    port.count( { { 0x4a, 4 } } );
    port.sw.run( 2 );
-   EXPECT_EQ( port.published().ethStatistics.counter[ 24 ], 3 );
-   EXPECT_EQ( port.published().ethStatistics.counter[ 25 ], 1 );
+   EXPECT_EQ( port.published().ethStatistics.counter[ EthStatistics::in1024To1522OctetFrames ], 3 );
+   EXPECT_EQ( port.published().ethStatistics.counter[ EthStatistics::in1523ToMaxOctetFrames ], 1 );
 }
 
 TEST_F( IntfAccidents, requestsLeaveTheBatchUnderWayAlone ) {

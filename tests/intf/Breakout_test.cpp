@@ -7,6 +7,7 @@
 #include "tests/intf/PortOnSwitch.h"
 #include "tests/road/Seeds.h"
 
+#include <functional>
 #include <random>
 
 namespace KoraCounters {
@@ -199,50 +200,43 @@ struct BreakoutLife : testing::TestWithParam<U32> {
       its.sw.run( 0.15 * time ); // often in the midst of a poll
    }
 
+   struct Event {
+      char const * name;
+      std::function<void()> happens;
+   };
+
+   std::vector<Event> const events{
+      { "whole", [ this ] { portsAre( Breakout::whole ); } },
+      { "halves", [ this ] { portsAre( Breakout::halves ); } },
+      { "split", [ this ] { portsAre( Breakout::split ); } },
+      { "other speeds", [ this ] { portsAre( its.breakout.names() ); } },
+      { "another poll interval, or none", [ this ] { polls->pollIntervalIs( below( 3 ) ); } },
+      { "a poll is asked for", [ this ] { polls->enqueueRequestInc( 1 ); } },
+      { "another agent", [ this ] { its.start(); } },
+      { "the agent is killed",
+         [ this ] {
+            if( its.sw.kill( below( 1000 ), 3 ) ) {
+               its.start();
+               beginAnew();
+            }
+         } },
+      { "another card",
+         [ this ] {
+            its.sw.run( 3 );
+            its.sw.pull( 3 );
+            its.sw.run( 0.15 * below( 20 ) );
+            its.sw.card( 3, revision ).ports( 4 );
+            its.breakout.cardIs();
+            ports = { { Breakout::whole[ 0 ], { .since = polled() } } };
+            unseen.clear();
+         } },
+      { "ports change while no agent runs", [ this ] { portsChangeWithoutAnAgent(); } },
+   };
+
    void happens() {
-      U32 const event = below( 10 );
-      life += " " + std::to_string( event );
-      switch( event ) {
-      case 0:
-         portsAre( Breakout::whole );
-         break;
-      case 1:
-         portsAre( Breakout::halves );
-         break;
-      case 2:
-         portsAre( Breakout::split );
-         break;
-      case 3: // other speeds
-         portsAre( its.breakout.names() );
-         break;
-      case 4:
-         polls->pollIntervalIs( below( 3 ) );
-         break;
-      case 5:
-         polls->enqueueRequestInc( 1 );
-         break;
-      case 6:
-         its.start();
-         break;
-      case 7:
-         if( its.sw.kill( below( 1000 ), 3 ) ) {
-            its.start();
-            beginAnew();
-         }
-         break;
-      case 8: // another card
-         its.sw.run( 3 );
-         its.sw.pull( 3 );
-         its.sw.run( 0.15 * below( 20 ) );
-         its.sw.card( 3, revision ).ports( 4 );
-         its.breakout.cardIs();
-         ports = { { Breakout::whole[ 0 ], { .since = polled() } } };
-         unseen.clear();
-         break;
-      case 9:
-         portsChangeWithoutAnAgent();
-         break;
-      }
+      Event const & event = events[ below( static_cast<U32>( events.size() ) ) ];
+      life += Vek::format( "\n%s", event.name );
+      event.happens();
    }
 
    void check() {

@@ -3,6 +3,7 @@
 #include "tests/intf/PortOnSwitch.h"
 #include "tests/road/Seeds.h"
 
+#include <functional>
 #include <random>
 
 namespace KoraCounters {
@@ -18,57 +19,56 @@ struct PortLife : testing::TestWithParam<U32> {
       port.sw.run( most * below( 100 ) / 100 );
    }
 
+   struct Event {
+      char const * name;
+      std::function<void()> happens;
+   };
+
+   std::vector<Event> const events{
+      { "frames of another size",
+         [ this ] {
+            port.sw.entity<Uxo::HwConfig>( "hardware/uxo/config" )
+               ->operationalModeIs( below( 2 ) ? Uxo::largeFrame_ : Uxo::normal_ );
+         } },
+      { "another poll interval, or none", [ this ] { polls->pollIntervalIs( 0.1 * below( 30 ) ); } },
+      { "a poll is asked for", [ this ] { polls->enqueueRequestInc( 1 ); } },
+      { "its answers are asked for", [ this ] { polls->processRequestInc( 1 ); } },
+      { "no configuration for a while",
+         [ this ] {
+            auto const configs = port.sw.entity<Interface::AllEthPhyIntfConfigDir>( "interface/config/eth/phy/all" );
+            auto const config = configs->intfConfigDel( port.intf );
+            passTime();
+            configs->intfConfigIs( port.intf, config );
+         } },
+      { "ports are mapped anew",
+         [ this ] {
+            auto const mapping = port.sw.entity<KoraTm::TmMapping>( "hardware/kora/tm/mapping" );
+            mapping->tmMapValidIs( false );
+            passTime();
+            mapping->tmMapValidIs( true );
+            mapping->tmMapVersionNumberInc( 1 );
+         } },
+      { "nowhere for a while",
+         [ this ] {
+            auto const id = port.sw.status()->systemPhyPortId( port.intf );
+            auto const core = port.sw.status()->coreMapDel( id );
+            passTime();
+            port.sw.status()->coreMapIs( id, core );
+         } },
+      { "cannot be read", [ this ] { port.chip()->errorIs( port.place( port.inUcastFrames ), 7, 1 + below( 3 ) ); } },
+      { "cannot be set up", [ this ] { port.chip()->errorIs( port.place( 0xa1 ), 7, 1 ); } },
+      { "set up by somebody else, until an audit finds out",
+         [ this ] {
+            if( port.sw.status()->fapType( port.sw.port( port.intf ).fapId ) == Hardware::Kora::fapTypeJericho2_ )
+               port.chip()->wordsIs( port.place( 0xa1 ), { below( 1 << 16 ) } );
+            port.sw.run( 30 + below( 70 ) );
+         } },
+   };
+
    void happens() {
-      U32 const event = below( 10 );
-      life += " " + std::to_string( event );
-      switch( event ) {
-      case 0:
-         port.sw.entity<Uxo::HwConfig>( "hardware/uxo/config" )
-            ->operationalModeIs( below( 2 ) ? Uxo::largeFrame_ : Uxo::normal_ );
-         break;
-      case 1:
-         polls->pollIntervalIs( 0.1 * below( 30 ) ); // or none
-         break;
-      case 2:
-         polls->enqueueRequestInc( 1 );
-         break;
-      case 3:
-         polls->processRequestInc( 1 );
-         break;
-      case 4: { // has no configuration for a while
-         auto const configs = port.sw.entity<Interface::AllEthPhyIntfConfigDir>( "interface/config/eth/phy/all" );
-         auto const config = configs->intfConfigDel( port.intf );
-         passTime();
-         configs->intfConfigIs( port.intf, config );
-         break;
-      }
-      case 5: { // ports are mapped anew
-         auto const mapping = port.sw.entity<KoraTm::TmMapping>( "hardware/kora/tm/mapping" );
-         mapping->tmMapValidIs( false );
-         passTime();
-         mapping->tmMapValidIs( true );
-         mapping->tmMapVersionNumberInc( 1 );
-         break;
-      }
-      case 6: { // is nowhere for a while
-         auto const id = port.sw.status()->systemPhyPortId( port.intf );
-         auto const core = port.sw.status()->coreMapDel( id );
-         passTime();
-         port.sw.status()->coreMapIs( id, core );
-         break;
-      }
-      case 7: // cannot be read
-         port.chip()->errorIs( port.place( port.inUcastFrames ), 7, 1 + below( 3 ) );
-         break;
-      case 8: // cannot be set up
-         port.chip()->errorIs( port.place( 0xa1 ), 7, 1 );
-         break;
-      case 9: // is set up by somebody else, until an audit finds out
-         if( port.sw.status()->fapType( port.sw.port( port.intf ).fapId ) == Hardware::Kora::fapTypeJericho2_ )
-            port.chip()->wordsIs( port.place( 0xa1 ), { below( 1 << 16 ) } );
-         port.sw.run( 30 + below( 70 ) );
-         break;
-      }
+      Event const & event = events[ below( static_cast<U32>( events.size() ) ) ];
+      life += Vek::format( "\n%s", event.name );
+      event.happens();
    }
 
    std::minstd_rand random{ GetParam() + 1 };

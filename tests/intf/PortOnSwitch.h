@@ -12,6 +12,7 @@ namespace KoraCounters {
 
 using Hardware::InterfaceRegister;
 using Interface::EthIntfCounterPlinx;
+using Interface::EthStatistics;
 using Interface::IntfStatistics;
 using Sim::Chip;
 

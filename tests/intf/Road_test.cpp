@@ -22,10 +22,10 @@ TEST( IntfCounters, countWhatAPortReceivesAndSendsInEachFamily ) {
          EXPECT_EQ( port.agent->intfStatus()->pollCount(), poll );
          EXPECT_EQ( port.agent->intfStatus()->fetchCount(), poll );
          auto const its = port.published();
-         EXPECT_EQ( its.intfStatistics.counter[ 3 ], 100 * counted );
-         EXPECT_EQ( its.intfStatistics.counter[ 0 ], 40 * counted );
-         EXPECT_EQ( its.ethStatistics.counter[ 24 ], 8 * counted );
-         EXPECT_EQ( its.ethStatistics.counter[ 25 ], 7 * counted );
+         EXPECT_EQ( its.intfStatistics.counter[ IntfStatistics::inUcastPkts ], 100 * counted );
+         EXPECT_EQ( its.intfStatistics.counter[ IntfStatistics::outUcastPkts ], 40 * counted );
+         EXPECT_EQ( its.ethStatistics.counter[ EthStatistics::in1024To1522OctetFrames ], 8 * counted );
+         EXPECT_EQ( its.ethStatistics.counter[ EthStatistics::in1523ToMaxOctetFrames ], 7 * counted );
          if( !counted )
             continue;
          auto const trend = port.agent->flowTrendStatus()->flowTrend( "MacCounters" );
