@@ -16,7 +16,7 @@ namespace fs = std::filesystem;
 Root::Root() : former_( Mem::root() ) {
    Vek::String const prefix = former_ + "-sim-";
    fs::create_directories( fs::path( prefix ).parent_path() );
-   Vek::removeFilesOfTheDead( prefix, fs::file_type::directory );
+   Vek::removeFilesOfTheDead( prefix + "%d-??????", fs::file_type::directory );
    folder_ = prefix + std::to_string( getpid() ) + "-XXXXXX";
    VEK_ASSERT( mkdtemp( folder_.data() ), folder_ );
    Mem::rootIs( folder_ );

@@ -93,7 +93,7 @@ Vek::String pathOf( Vek::String const & file ) {
       : VekSharedMem::RootPath( "Flitlogger", false );
    Vek::String path = folder + '/' + file;
    if( auto const at = path.find( "%d", folder.size() ); at != path.npos ) {
-      Vek::removeFilesOfTheDead( path.substr( 0, at ), std::filesystem::file_type::regular, keptOfTheDead );
+      Vek::removeFilesOfTheDead( path, std::filesystem::file_type::regular, keptOfTheDead );
       path.replace( at, 2, std::to_string( getpid() ) );
    }
    return path;

@@ -142,8 +142,10 @@ void ShmemAccessor::cleanupOthers( std::set<Counters::CrpsSource> const & used )
          names.insert( fileName( source, table ) );
    std::error_code ignored; // then they stay
    std::vector<std::filesystem::path> left;
-   for( auto const & file : std::filesystem::directory_iterator( folder(), ignored ) )
-      if( !names.contains( file.path().filename() ) )
+   for( auto const & file : std::filesystem::directory_iterator( folder(), ignored ) ) {
+      Vek::String const name = file.path().filename();
+   }
+      if( !names.contains( name ) && ( name.ends_with( "-current" ) || name.ends_with( "-snapshot" ) ) )
          left.push_back( file.path() );
    for( auto const & path : left )
       std::filesystem::remove( path, ignored );

@@ -49,7 +49,7 @@ AgentSocketHandlerSm::AgentSocketHandlerSm( Vek::String const & name )
    Vek::String const prefix = fs::temp_directory_path( missing ) / ( name + '-' );
    path_ = prefix + Vek::format( "%d.%d", getpid(), sockets++ );
    if( !missing ) {
-      Vek::removeFilesOfTheDead( prefix, fs::file_type::socket );
+      Vek::removeFilesOfTheDead( prefix + "%d.*", fs::file_type::socket );
       socket_ = listenAt( path_ );
    }
    if( socket_ < 0 ) {

@@ -162,10 +162,11 @@ TEST( FilesOfTheDead, areRemovedButForTheNewest ) {
    make( "agent-" + std::to_string( dead ) + ".0", 2 );
    make( "agent-" + std::to_string( dead ) + ".1", 1 );
    make( "agent-" + std::to_string( getpid() ) + ".0", 3 );
+   make( "agent-" + std::to_string( dead ) + ".0.notes", 4 );
    make( "agent-of-others", 4 );
-   Vek::removeFilesOfTheDead( folder / "agent-", fs::file_type::regular, 1 );
+   Vek::removeFilesOfTheDead( folder / "agent-%d.?", fs::file_type::regular, 1 );
    EXPECT_FALSE( fs::exists( folder / ( "agent-" + std::to_string( dead ) + ".0" ) ) );
-   EXPECT_EQ( std::distance( fs::directory_iterator( folder ), {} ), 3 );
+   EXPECT_EQ( std::distance( fs::directory_iterator( folder ), {} ), 4 );
    fs::remove_all( folder );
 }
 

@@ -8,6 +8,7 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <fstream>
 
 using namespace Hardware::Kora;
 using Counters::CrpsSource;
@@ -155,7 +156,10 @@ TEST_F( CounterEngineAccessorTest, sourcesBeginAtZeroWhoeverHadThemBefore ) {
       current( dead, egressQueue, 0, 1, 8 ) = current( dead, ingressVoq, 0, 1, 8 ) = 70;
    }
    engines_->sourceAllocationInfoDel( its );
+   std::filesystem::path const notes = VekSharedMem::RootPath( "crpsCounters", false ) + "/egressQueue0-notes";
+   std::ofstream( notes ) << "mine";
    auto const accessor = this->accessor();
+   EXPECT_TRUE( std::filesystem::exists( notes ) );
    allocate( its, { FlexCounters::EgressAclDrop_ } );
    accessor->setupCrpsMem( its );
    EXPECT_EQ( current( accessor, egressQueue, 0, 1, 8 ), 0u );
