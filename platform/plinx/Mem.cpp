@@ -15,10 +15,15 @@ namespace Mem {
 
 namespace {
 
-Vek::String & rootFolder() {
-   static Vek::String folder = Plinx::root();
-   return folder;
-}
+struct Root {
+   Vek::String folder = Plinx::root();
+   Vek::String const named = std::getenv( "SHARED_MEM_ROOT" ) ? std::getenv( "SHARED_MEM_ROOT" ) : "";
+
+   static Root & its() {
+      static Root root;
+      return root;
+   }
+};
 
 Vek::Trace trace( "Mem" );
 
@@ -172,6 +177,8 @@ Plinx::Mapping map( Vek::String const & path, U64 size, int flags, bool ( *provi
       mapping = Plinx::Mapping( file, fileSize, PROT_READ | PROT_WRITE );
    else if( waits )
       mapping = mapShort( file, fileSize, size );
+   if( file >= 0 && !mapping && flags & O_EXCL )
+      unlink( path.c_str() );
    closeFile( file );
    U64 const inFile = fits ? pagesOf( fileSize ) : fileSize / Plinx::Mapping::pageSize();
    if( mapping )
@@ -191,9 +198,7 @@ bool isEmpty( std::byte const * data, U64 size ) {
 bool hasRoom( std::byte * begin, Memory & its ) {
    bool const isNew = !its.file && its.isWhole;
    Vek::String const path = isNew ? its.path + ".new" : its.path;
-   if( isNew )
-      unlink( path.c_str() );
-   int const file = openFile( path, O_RDWR | ( its.file ? 0 : O_CREAT ) );
+   int const file = openFile( path, O_RDWR | ( its.file ? 0 : O_CREAT ) | ( isNew ? O_EXCL : 0 ) );
    struct stat status;
    bool fits = file >= 0 && fstat( file, &status ) == 0 && ( !its.file || status.st_ino == its.file )
       && ( isNew ? reserve( file, its.size ) : extend( file, its.size ) );
@@ -264,10 +269,12 @@ void guard() {
    }();
 }
 
-Vek::String const & root() { return rootFolder(); }
+Vek::String const & root() { return Root::its().folder; }
+
+bool isRootNamed() { return root() == Root::its().named; }
 
 void rootIs( Vek::String const & folder ) {
-   rootFolder() = folder;
+   Root::its().folder = folder;
    setenv( "SHARED_MEM_ROOT", folder.c_str(), 1 );
 }
 
@@ -285,13 +292,7 @@ Plinx::Mapping mapLonger( Plinx::Mapping const & former, Vek::String const & pat
    return mapping;
 }
 
-Plinx::Mapping mapNewFile( Vek::String const & path, U64 size ) {
-   unlink( path.c_str() );
-   Plinx::Mapping mapping = map( path, size, O_EXCL, reserve );
-   if( !mapping )
-      unlink( path.c_str() );
-   return mapping;
-}
+Plinx::Mapping mapNewFile( Vek::String const & path, U64 size ) { return map( path, size, O_EXCL, reserve ); }
 
 void replace( Vek::String const & path ) {
    // Marked first: were it the other way round, a death in between would leave readers with the old file for good.
@@ -368,7 +369,6 @@ std::vector<std::pair<U64, U64>> Shared::written( U64 begin, U64 end ) const {
 
 Vek::String VekSharedMem::RootPath( Vek::String const & name, bool ) {
    Vek::String const folder = Mem::root() + '/' + name;
-   std::error_code ignored; // its files cannot be made then
-   std::filesystem::create_directories( folder, ignored );
+   Mem::closeFile( Mem::openFolder( folder, O_CREAT ) ); // without it its files cannot be made
    return folder;
 }

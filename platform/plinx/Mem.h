@@ -14,6 +14,7 @@
 namespace Mem {
 
 Vek::String const & root();
+bool isRootNamed();                        // by who has started the process
 void rootIs( Vek::String const & folder ); // for tests, before anything is opened; for processes begun later, too
 
 // Opens or makes a file and its folders and maps it for writing, with at least `size` bytes; new ones are 0.

@@ -1,11 +1,13 @@
 #include "plinx/OpenFile.h"
 
 #include "plinx/Mem.h"
+#include "vek/Trace.h"
 
 #include <array>
 #include <cerrno>
 #include <fcntl.h>
 #include <filesystem>
+#include <random>
 #include <sys/stat.h>
 #include <unistd.h>
 #include <utility>
@@ -15,6 +17,8 @@ namespace Mem {
 namespace fs = std::filesystem;
 
 namespace {
+
+Vek::Trace trace( "OpenFile" );
 
 // A file needs one only until it is mapped, and its folder another. So two are kept for when all others are used up.
 std::array spares{ -1, -1 };
@@ -29,36 +33,95 @@ int openIn( int folder, char const * name, int flags, mode_t mode = 0 ) {
    return file;
 }
 
-int openFolder( int in, char const * name, bool isMade ) {
-   constexpr int flags = O_PATH | O_DIRECTORY | O_NOFOLLOW;
-   if( isMade && mkdirat( in, name, 0777 ) != 0 && errno != EEXIST )
-      return -1;
-   int const folder = openIn( in, name, flags );
-   if( folder >= 0 || errno != ENOTDIR || !isMade || unlinkat( in, name, 0 ) != 0 || mkdirat( in, name, 0777 ) != 0 )
-      return folder;
-   return openIn( in, name, flags ); // in the place of a link
+bool isOurs( struct stat const & its ) { return !its.st_uid || its.st_uid == geteuid() || isRootNamed(); }
+
+// Whatever has that name. A folder that holds something goes on under another one.
+bool givesWay( int in, Vek::String const & name ) {
+   Vek::String const other = name + '-' + std::to_string( std::random_device()() );
+   bool const isGone = unlinkat( in, name.c_str(), 0 ) == 0 || unlinkat( in, name.c_str(), AT_REMOVEDIR ) == 0
+      || renameat( in, name.c_str(), in, other.c_str() ) == 0 || errno == ENOENT;
+   VEK_TRACE( trace, 0, isGone ? "Gave way to ours: " : "Is in the way of ours: ", name );
+   return isGone;
+}
+
+// Whatever the umask. False with errno.
+bool isFolderMade( int in, char const * name ) {
+   return mkdirat( in, name, 0755 ) == 0 && ( fchmodat( in, name, 0755, AT_SYMLINK_NOFOLLOW ), true );
+}
+
+// A file, or with O_DIRECTORY a folder.
+int openOurs( int in, Vek::String const & name, int flags, mode_t mode = 0 ) {
+   bool const isMade = flags & O_CREAT, isFolder = flags & O_DIRECTORY;
+   if( isFolder )
+      flags &= ~O_CREAT;
+   for( U32 tries = 0; tries != 1000; ++tries ) { // others may be quicker, now and then
+      if( isMade && isFolder && !isFolderMade( in, name.c_str() ) && errno != EEXIST )
+         return -1;
+      if( flags & O_EXCL )
+         unlinkat( in, name.c_str(), 0 );
+      int const file = openIn( in, name.c_str(), flags | O_NOFOLLOW | O_NONBLOCK, mode );
+      if( !isMade )
+         return file;
+      struct stat its;
+      if( file >= 0 && fstat( file, &its ) == 0 && isOurs( its )
+         && ( isFolder || ( S_ISREG( its.st_mode ) && its.st_nlink < 2 ) ) ) {
+         mode_t const right = isFolder || its.st_size ? its.st_mode & 07755 : mode;
+         if( right != ( its.st_mode & 07777 ) )
+            fchmod( file, right );
+         return file;
+      }
+      bool const isAnother = file >= 0 || errno == ENOTDIR || errno == ELOOP || errno == EISDIR || errno == ENXIO
+         || errno == EEXIST || ( errno == ENOENT && isFolder );
+      closeFile( file );
+      if( !isAnother || !givesWay( in, name ) )
+         return -1;
+   }
+   return -1;
+}
+
+void makeFolders( fs::path const & path ) {
+   fs::path made;
+   for( fs::path const & step : path )
+      isFolderMade( AT_FDCWD, ( made /= step ).c_str() );
+}
+
+int openAsItIs( fs::path const & folder, int flags ) {
+   if( flags & O_CREAT )
+      makeFolders( folder );
+   return openIn( AT_FDCWD, folder.c_str(), O_PATH | O_DIRECTORY );
+}
+
+int openRoot( int flags ) {
+   struct stat its;
+   bool const isOurLink = lstat( root().c_str(), &its ) == 0 && S_ISLNK( its.st_mode ) && isOurs( its );
+   if( isRootNamed() || isOurLink )
+      return openAsItIs( root(), flags );
+   if( flags & O_CREAT )
+      makeFolders( fs::path( root() ).parent_path() );
+   return openOurs( AT_FDCWD, root(), flags );
 }
 
 } // namespace
 
+int openFolder( Vek::String const & path, int flags ) {
+   flags = ( flags & O_CREAT ) | O_DIRECTORY;
+   fs::path const folder = fs::path( path ).lexically_normal();
+   fs::path const below = folder.lexically_relative( fs::path( root() ).lexically_normal() );
+   if( below.empty() || *below.begin() == ".." )
+      return openAsItIs( folder, flags );
+   int file = openRoot( flags );
+   for( fs::path const & step : below )
+      if( file >= 0 && step != "." )
+         closeFile( std::exchange( file, openOurs( file, step, flags ) ) );
+   return file;
+}
+
 int openFile( Vek::String const & path, int flags, mode_t mode ) {
-   bool const isMade = flags & O_CREAT;
-   std::size_t const end = 1 + ( path.starts_with( root() + '/' ) ? root().size() : path.rfind( '/' ) );
-   fs::path const start = path.substr( 0, end );
-   fs::path const rest = fs::path( path.substr( end ) ).relative_path();
-   std::error_code ignored; // it cannot be opened then
-   if( isMade )
-      fs::create_directories( start, ignored );
-   int folder = openIn( AT_FDCWD, start.c_str(), O_PATH | O_DIRECTORY );
-   for( fs::path const & step : rest.parent_path() )
-      if( folder >= 0 )
-         closeFile( std::exchange( folder, openFolder( folder, step.c_str(), isMade ) ) );
+   fs::path const whole = path;
+   int const folder = openFolder( whole.parent_path(), flags );
    if( folder < 0 )
       return -1;
-   fs::path const name = rest.filename();
-   int file = openIn( folder, name.c_str(), flags | O_NOFOLLOW, mode );
-   if( file < 0 && errno == ELOOP && unlinkat( folder, name.c_str(), 0 ) == 0 )
-      file = openIn( folder, name.c_str(), flags | O_NOFOLLOW, mode );
+   int const file = openOurs( folder, whole.filename(), flags, mode );
    closeFile( folder );
    return file;
 }

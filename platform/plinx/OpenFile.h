@@ -2,8 +2,11 @@
 // Opens the files that processes share.
 //
 // What users rely on:
-//  - Others may have made folders below the root before us, and laid links there that lead to anybody's files. None is
-//    followed there: one in the place of a file or folder gives way to that.
+//  - Others may have made the root or folders below it before us, and laid links there that lead to anybody's files. None
+//    is followed there. Whatever is asked for with O_CREAT and isn't what it should be, or belongs to neither root nor our
+//    own user, gives way: a folder that holds something gets another name.
+//  - Nobody else may change what is made, and everybody may read it as far as `mode` says, whatever the umask.
+//  - A root that was named to us is its owner's choice. It stays as it is, and so do the owners below it.
 //  - It works while all descriptors are used up, for who gives his back soon.
 
 #include "vek/Types.h"
@@ -12,8 +15,9 @@
 
 namespace Mem {
 
-// -1 with errno. O_CREAT makes the folders, too.
+// -1 with errno. O_CREAT makes the folders, too; with O_EXCL the file is a new one, whatever had its name.
 int openFile( Vek::String const & path, int flags, mode_t mode = 0644 );
+int openFolder( Vek::String const & path, int flags );
 
 void closeFile( int file ); // leaves errno alone
 

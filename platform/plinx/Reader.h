@@ -82,7 +82,7 @@ using U64 = std::uint64_t;
 
 // The folder of all tables and arrays, for who writes them and who reads them.
 inline std::string root() {
-   if( char const * const folder = std::getenv( "SHARED_MEM_ROOT" ) )
+   if( char const * const folder = std::getenv( "SHARED_MEM_ROOT" ); folder && *folder )
       return folder;
    // Containers often come with a memory file system that is too small for the counters. Its size is the same for
    // every process, unlike the space left on it; one without a limit tells 0.

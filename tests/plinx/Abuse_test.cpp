@@ -14,6 +14,7 @@
 #include <chrono>
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <set>
 #include <sys/file.h>
 #include <sys/resource.h>
@@ -30,6 +31,7 @@ using Reader = Plinx::TableReader<U64, Record>;
 using View = Plinx::Table<U64, Record>;
 
 Vek::String const path = "a/table";
+constexpr uid_t nobody = 65534;
 
 Vek::String file() { return Plinx::tablePath( Mem::root(), path ); }
 
@@ -253,31 +255,110 @@ TEST_F( Abuse, aWritersOwnHeaderIsNoIndex ) {
          << name;
 }
 
-// Whoever comes before the agent may make the folders and lay links there.
-TEST_F( Abuse, linksLeadToNobodysFiles ) {
+// Whoever comes before the agent may make the folders, and lay links or anything else there.
+TEST_F( Abuse, whatIsInTheWayGivesWayAndLeadsNowhere ) {
    namespace fs = std::filesystem;
-   fs::path const folder = Mem::root(), notes = folder / "notes", home = folder / "home";
+   fs::path const notes = fs::path( Mem::root() ) / "notes", home = fs::path( Mem::root() ) / "home";
    std::ofstream( notes ) << "mine\n";
    fs::create_directories( home );
-   fs::create_directories( folder / "a" );
-   for( char const * const link : { "a/table.table", "a/table.table.new", "a/array.array", "a/plain", "dmamem" } )
-      fs::create_symlink( notes, folder / link );
-   fs::create_directory_symlink( home, folder / "b" );
-   for( char const * const in : { "a", "b" } ) {
-      Table table;
-      table.writerIs( Vek::String( in ) + "/table", 16 );
-      table.is( record( 1, 7 ) );
-      Plinx::Array<U64> array;
-      array.writerIs( Vek::String( in ) + "/array" );
-      array.resize( 10 );
-      array.is( 1, 7 );
-      Mem::Shared( Mem::root() + '/' + in, "plain", false, 0, false, false ).attach( 100, 0, "" );
-      EXPECT_EQ( valueOf( Reader( Mem::root(), Vek::String( in ) + "/table" ).lookup( 1 ) ), 7 );
-      EXPECT_EQ( Plinx::ArrayReader<U64>( Mem::root(), Vek::String( in ) + "/array" )[ 1 ], 7 );
+   struct {
+      char const * name;
+      std::function<void( fs::path const & )> lay;
+   } const things[] = {
+      { "link", [ & ]( fs::path const & there ) { fs::create_symlink( notes, there ); } },
+      { "folder", []( fs::path const & there ) { fs::create_directories( there / "full" ); } },
+      { "pipe", []( fs::path const & there ) { mkfifo( there.c_str(), 0644 ); } },
+      { "another name of a file", [ & ]( fs::path const & there ) { fs::create_hard_link( notes, there ); } },
+   };
+   for( auto const & [ name, lay ] : things ) {
+      SCOPED_TRACE( name );
+      SharedRoot const root;
+      fs::path const folder = Mem::root();
+      fs::create_directories( folder / "a" );
+      for( char const * const there : { "a/table.table", "a/table.table.new", "a/array.array", "a/plain", "dmamem" } )
+         lay( folder / there );
+      fs::create_directory_symlink( home, folder / "b" );
+      for( char const * const in : { "a", "b" } ) {
+         Table table;
+         EXPECT_TRUE( table.writerIs( Vek::String( in ) + "/table", 16 ) );
+         table.is( record( 1, 7 ) );
+         Plinx::Array<U64> array;
+         EXPECT_TRUE( array.writerIs( Vek::String( in ) + "/array" ) );
+         array.resize( 10 );
+         array.is( 1, 7 );
+         Mem::Shared( VekSharedMem::RootPath( in, false ), "plain", false, 0, false, false ).attach( 100, 0, "" );
+         EXPECT_EQ( valueOf( Reader( Mem::root(), Vek::String( in ) + "/table" ).lookup( 1 ) ), 7 );
+         EXPECT_EQ( Plinx::ArrayReader<U64>( Mem::root(), Vek::String( in ) + "/array" )[ 1 ], 7 );
+      }
+      EXPECT_TRUE( dmamem_alloc_func( "chunk", 100, "", 0 ) );
    }
-   EXPECT_TRUE( dmamem_alloc_func( "chunk", 100, "", 0 ) );
    EXPECT_EQ( fs::file_size( notes ), 5 );
    EXPECT_TRUE( fs::is_empty( home ) );
+}
+
+// Where the root lies, everybody may have made it.
+TEST_F( Abuse, aRootOfOthersGivesWay ) {
+   namespace fs = std::filesystem;
+   if( geteuid() )
+      GTEST_SKIP() << "may give nothing to others";
+   fs::path const home = fs::path( Mem::root() ) / "home", shared = fs::path( Mem::root() ) / "shared";
+   fs::create_directories( home );
+   Mem::rootIs( shared );
+   for( bool const isLink : { true, false } ) {
+      if( isLink )
+         fs::create_directory_symlink( home, shared );
+      else
+         fs::create_directories( shared / "a" );
+      ASSERT_EQ( lchown( shared.c_str(), nobody, nobody ), 0 );
+      write( 1, 7 );
+      EXPECT_EQ( valueOf( Reader( shared, path ).lookup( 1 ) ), 7 );
+      struct stat its;
+      EXPECT_TRUE( lstat( shared.c_str(), &its ) == 0 && S_ISDIR( its.st_mode ) && !its.st_uid );
+      EXPECT_TRUE( fs::is_empty( home ) );
+      fs::remove_all( shared );
+   }
+}
+
+// Whoever it belongs to. The environment names it when a process begins, so this test runs itself again.
+TEST( NamedRoot, staysAsItIs ) {
+   if( Mem::isRootNamed() ) {
+      Mem::mapFile( Mem::root() + "/a/file", 100 );
+      return;
+   }
+   if( geteuid() )
+      GTEST_SKIP() << "may give nothing to others";
+   SharedRoot const root;
+   std::filesystem::path const folder = Mem::root() + "/a";
+   std::filesystem::create_directories( folder );
+   for( Vek::String const & its : { Mem::root(), folder.string() } )
+      ASSERT_EQ( chown( its.c_str(), nobody, nobody ), 0 );
+   EXPECT_TRUE( ChildProcess( [] { // SharedRoot has named it to processes begun later
+      unsetenv( "GTEST_TOTAL_SHARDS" );
+      return execl( "/proc/self/exe", "test", "--gtest_brief=1", "--gtest_filter=NamedRoot.*", nullptr ) == 0;
+   } ).succeeded() );
+   EXPECT_EQ( std::distance( std::filesystem::directory_iterator( Mem::root() ), {} ), 1 );
+   EXPECT_TRUE( std::filesystem::exists( folder / "file" ) );
+   setenv( "SHARED_MEM_ROOT", "", 1 );
+   EXPECT_NE( Plinx::root(), "" );
+}
+
+TEST_F( Abuse, othersMayReadAndChangeNothingWhateverTheUmask ) {
+   namespace fs = std::filesystem;
+   for( mode_t const mask : { 0, 077 } ) {
+      SharedRoot const root;
+      Mem::rootIs( Mem::root() + "/shared" );
+      mode_t const former = umask( mask );
+      for( U32 life = 0; life != 2; ++life ) {
+         write( life ? 0 : 1, 7 );
+         for( fs::path const & its : { fs::path( Mem::root() ), fs::path( Mem::root() ) / "a", fs::path( file() ) } ) {
+            EXPECT_EQ( fs::status( its ).permissions(), fs::perms( fs::is_directory( its ) ? 0755 : 0644 ) ) << its;
+            if( fs::is_directory( its ) )
+               fs::permissions( its, fs::perms( 0777 ) ); // as agents have left them
+         }
+      }
+      umask( former );
+      EXPECT_EQ( valueOf( Reader( Mem::root(), path ).lookup( 1 ) ), 7 );
+   }
 }
 
 TEST_F( Abuse, readersHoldUpNobody ) {
