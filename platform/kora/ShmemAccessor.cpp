@@ -92,38 +92,36 @@ void ShmemAccessor::clearCounters( FapId fap, LocalCoreId core, U32 first, U32 c
 void ShmemAccessor::takeSnapshot( std::vector<Part> const & parts ) {
    constexpr U64 page = 4096;       // none is smaller
    constexpr U64 apart = 16 * page; // what lies between takes longer than another look
-   std::vector<std::pair<U64, U64>> ranges;
+   Mem::Shared::Ranges ranges, looks;
    for( Part const & part : parts )
       if( currentShmemPtr( { part.fap, source_ } ) && part.first < fapBytes_ ) {
          U64 const first = part.fap * fapBytes_ + part.first;
          ranges.emplace_back( first, first + std::min( part.bytes, fapBytes_ - part.first ) );
       }
    std::sort( ranges.begin(), ranges.end() );
+   for( auto const & [ begin, end ] : ranges )
+      if( looks.empty() || begin >= looks.back().second + apart )
+         looks.emplace_back( begin / page * page, end );
+      else
+         looks.back().second = std::max( looks.back().second, end );
+   auto const writtenPages = [ & ]( Buffers const & buffers ) {
+      std::vector<bool> pages( looks.empty() ? 0 : looks.back().second / page + 1 );
+      for( auto const & [ first, last ] : buffers.file.written( looks ) )
+         for( U64 at = first / page; at * page < last; ++at )
+            pages[ at ] = true;
+      return pages;
+   };
+   auto const counted = writtenPages( current_ ), cleared = writtenPages( snapshot_ );
    Mem::Copies copies;
-   for( auto from = ranges.begin(), to = from; from != ranges.end(); from = to ) {
-      U64 const begin = from->first / page * page;
-      U64 end = from->second;
-      while( ++to != ranges.end() && to->first < end + apart )
-         end = std::max( end, to->second );
-      auto const writtenPages = [ & ]( Buffers const & buffers ) {
-         std::vector<bool> pages( ( end - begin ) / page + 1 );
-         for( auto const & [ first, last ] : buffers.file.written( begin, end ) )
-            for( U64 at = first / page; at * page < last; ++at )
-               pages[ at - begin / page ] = true;
-         return pages;
-      };
-      auto const counted = writtenPages( current_ ), cleared = writtenPages( snapshot_ );
-      for( auto range = from; range != to; ++range ) {
-         for( U64 at = range->first, next; at < range->second; at = next ) {
-            next = std::min( range->second, ( at / page + 1 ) * page );
-            U64 const its = ( at - begin ) / page;
-            if( counted[ its ] )
-               copies.add( snapshot_.data + at, current_.data + at, next - at );
-            else if( cleared[ its ] )
-               std::memset( snapshot_.data + at, 0, next - at );
-         }
-         copies.make();
+   for( auto const & [ begin, end ] : ranges ) {
+      for( U64 at = begin, next; at < end; at = next ) {
+         next = std::min( end, ( at / page + 1 ) * page );
+         if( counted[ at / page ] )
+            copies.add( snapshot_.data + at, current_.data + at, next - at );
+         else if( cleared[ at / page ] )
+            std::memset( snapshot_.data + at, 0, next - at );
       }
+      copies.make();
    }
 }
 
@@ -144,9 +142,9 @@ void ShmemAccessor::cleanupOthers( std::set<Counters::CrpsSource> const & used )
    std::vector<std::filesystem::path> left;
    for( auto const & file : std::filesystem::directory_iterator( folder(), ignored ) ) {
       Vek::String const name = file.path().filename();
-   }
       if( !names.contains( name ) && ( name.ends_with( "-current" ) || name.ends_with( "-snapshot" ) ) )
          left.push_back( file.path() );
+   }
    for( auto const & path : left )
       std::filesystem::remove( path, ignored );
 }

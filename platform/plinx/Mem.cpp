@@ -340,29 +340,31 @@ void Shared::detach() { mapping_ = {}; }
 
 void Shared::removeFile() { unlink( path_.c_str() ); }
 
-std::vector<std::pair<U64, U64>> Shared::written( U64 begin, U64 end ) const {
-   std::vector<std::pair<U64, U64>> parts;
-   int const file = open( path_.c_str(), O_RDONLY | O_CLOEXEC );
-   if( file < 0 )
-      return { { begin, end } };
-   {
-      Lock const lock;
+Shared::Ranges Shared::written( Ranges const & within ) const {
+   Ranges parts;
+   struct stat status = {};
+   int const file = open( path_.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC );
+   bool isOurs = file >= 0 && fstat( file, &status ) == 0 && S_ISREG( status.st_mode );
+   if( Lock const lock; mapped.contains( mapping_.data() ) ) {
+      Memory const & its = mapped.at( mapping_.data() );
+      isOurs = isOurs && its.file == status.st_ino; // else somebody has removed or replaced it
       U64 const page = Plinx::Mapping::pageSize();
-      if( auto const its = mapped.find( mapping_.data() ); its != mapped.end() )
-         for( U64 at = begin / page; at < std::min( pagesOf( end ), its->second.isWaiting.size() ); ++at )
-            if( its->second.isWaiting[ at ] )
+      for( auto const & [ begin, end ] : within )
+         for( U64 at = begin / page; at < std::min( pagesOf( end ), its.isWaiting.size() ); ++at )
+            if( its.isWaiting[ at ] )
                parts.emplace_back( std::max( begin, at * page ), std::min( end, ( at + 1 ) * page ) );
    }
-   while( begin < end ) {
-      off_t const data = lseek( file, static_cast<off_t>( begin ), SEEK_DATA );
-      off_t const hole = data < 0 ? data : lseek( file, data, SEEK_HOLE );
-      if( hole < 0 || static_cast<U64>( data ) >= end )
-         break;
-      parts.emplace_back( data, std::min( static_cast<U64>( hole ), end ) );
-      begin = static_cast<U64>( hole );
-   }
-   close( file );
-   return parts;
+   for( auto [ begin, end ] : within )
+      while( isOurs && begin < end ) {
+         off_t const data = lseek( file, static_cast<off_t>( begin ), SEEK_DATA );
+         off_t const hole = data < 0 ? data : lseek( file, data, SEEK_HOLE );
+         if( hole < 0 || static_cast<U64>( data ) >= end )
+            break;
+         parts.emplace_back( data, std::min( static_cast<U64>( hole ), end ) );
+         begin = static_cast<U64>( hole );
+      }
+   closeFile( file );
+   return isOurs ? parts : within;
 }
 
 } // namespace Mem

@@ -52,8 +52,12 @@ class Shared {
    void detach();
    void removeFile();
 
-   // The parts of a range that have ever been written, each from a first byte to its end.
-   std::vector<std::pair<U64, U64>> written( U64 begin, U64 end ) const;
+   using Ranges = std::vector<std::pair<U64, U64>>; // each from a first byte to its end
+
+   // The parts of them that have ever been written. It takes little longer for many than for one.
+   Ranges written( Ranges const & within ) const;
+
+   Ranges written( U64 begin, U64 end ) const { return written( { { begin, end } } ); }
 
  private:
    Vek::String path_;

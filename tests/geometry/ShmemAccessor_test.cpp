@@ -3,6 +3,7 @@
 #include "tests/plinx/ChildProcess.h"
 
 #include <filesystem>
+#include <fstream>
 #include <sched.h>
 #include <sys/mount.h>
 #include <sys/stat.h>
@@ -85,6 +86,21 @@ TEST_F( ShmemAccessorTest, AClearTakesNoMemoryWhereNothingHasBeenCounted ) {
    EXPECT_EQ( memory->readCounter( 2, 0, 10000, true ), 0 );
    count( memory, 2, 0, 10000, 5 );
    EXPECT_EQ( memory->readCounter( 2, 0, 10000, true ), 5 );
+}
+
+TEST_F( ShmemAccessorTest, AClearIsOneWhateverHasBecomeOfTheFile ) {
+   auto const memory = accessor();
+   Vek::String const file = folder_ + "/crpsCounters/egressQueue0-current";
+   void ( *const events[] )( char const * ) = { []( char const * ) {},
+      []( char const * its ) { mkfifo( its, 0644 ); },
+      []( char const * its ) { std::ofstream( its ) << "another"; } };
+   for( auto const event : events ) {
+      std::filesystem::remove( file );
+      event( file.c_str() );
+      count( memory, 2, 0, 10'000, 5 );
+      memory->clearCounters( 2, allCores, 10'000, 1 );
+      EXPECT_EQ( memory->readCounter( 2, 0, 10'000, true ), 0 );
+   }
 }
 
 TEST_F( ShmemAccessorTest, StaysWithinItsMemory ) {
