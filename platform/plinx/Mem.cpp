@@ -261,6 +261,8 @@ void guard() {
    waiting.soon();
    [[maybe_unused]] static bool const guarded = [] {
       Plinx::Mapping::listener = handleMapping;
+      Plinx::Mapping::opener = openToRead;
+      Plinx::Mapping::closer = closeFile;
       struct sigaction handler = {};
       handler.sa_sigaction = handleFault;
       handler.sa_flags = SA_SIGINFO;

@@ -4,6 +4,7 @@
 #include "vek/Trace.h"
 
 #include <array>
+#include <atomic>
 #include <cerrno>
 #include <fcntl.h>
 #include <filesystem>
@@ -20,14 +21,15 @@ namespace {
 
 Vek::Trace trace( "OpenFile" );
 
-// A file needs one only until it is mapped, and its folder another. So two are kept for when all others are used up.
-std::array spares{ -1, -1 };
+// A file needs one only until it is mapped, and its folder another. So two are kept for when all others are used up. Other
+// threads may read, too.
+std::array<std::atomic<int>, 2> spares{ -1, -1 };
 
 int openIn( int folder, char const * name, int flags, mode_t mode = 0 ) {
    int file = openat( folder, name, flags | O_CLOEXEC, mode );
-   for( int & spare : spares )
+   for( std::atomic<int> & spare : spares )
       if( file < 0 && errno == EMFILE && spare >= 0 ) {
-         close( std::exchange( spare, -1 ) );
+         close( spare.exchange( -1 ) );
          file = openat( folder, name, flags | O_CLOEXEC, mode );
       }
    return file;
@@ -126,13 +128,18 @@ int openFile( Vek::String const & path, int flags, mode_t mode ) {
    return file;
 }
 
+int openToRead( char const * path, int flags ) { return openIn( AT_FDCWD, path, flags ); }
+
 void closeFile( int file ) {
    int const error = errno;
    if( file >= 0 )
       close( file );
-   for( int & spare : spares )
-      if( spare < 0 )
-         spare = open( "/dev/null", O_RDONLY | O_CLOEXEC );
+   for( std::atomic<int> & spare : spares )
+      if( int none = -1; spare == none ) {
+         int const next = open( "/dev/null", O_RDONLY | O_CLOEXEC );
+         if( !spare.compare_exchange_strong( none, next ) )
+            close( next );
+      }
    errno = error;
 }
 

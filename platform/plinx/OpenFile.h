@@ -19,6 +19,8 @@ namespace Mem {
 int openFile( Vek::String const & path, int flags, mode_t mode = 0644 );
 int openFolder( Vek::String const & path, int flags );
 
+int openToRead( char const * path, int flags ); // as it is there
+
 void closeFile( int file ); // leaves errno alone
 
 } // namespace Mem

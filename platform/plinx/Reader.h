@@ -177,12 +177,12 @@ class Mapping {
 
    Mapping( std::string const & path, struct stat & status ) { // all zeros if it can't be opened
       status = {};
-      int const file = open( path.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC ); // others may have laid a pipe there
+      int const file = opener( path.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC ); // others may have laid a pipe there
       if( file < 0 )
          return;
       if( fstat( file, &status ) == 0 && status.st_size > 0 )
          *this = Mapping( file, static_cast<std::size_t>( status.st_size ), PROT_READ );
-      close( file );
+      closer( file );
       if( data_ && !canRead( 0 ) )
          *this = {};
    }
@@ -207,6 +207,11 @@ class Mapping {
    // Hears of each file that is mapped, with its protection, and of all memory before it is given back: PROT_NONE. That is
    // for whoever outlives bus errors, like plinx/Mem.h.
    [[gnu::visibility( "default" )]] static inline void ( *listener )( Mapping const &, int protection ) = nullptr;
+
+   // Open a file to be mapped, and close it. Whoever keeps descriptors for when all others are used up has his own.
+   [[gnu::visibility( "default" )]] static inline int ( *opener )( char const * path, int flags ) =
+      []( char const * path, int flags ) { return open( path, flags ); };
+   [[gnu::visibility( "default" )]] static inline void ( *closer )( int file ) = []( int file ) { close( file ); };
 
    explicit operator bool() const { return data_; }
 
@@ -421,16 +426,18 @@ class FollowedFile {
          errno = 0;
          Mapping mapping( path_, status );
          bool const isNone = errno == ENOENT || errno == ENOTDIR, isOpen = status.st_ino;
+         if( !isNone && !isOpen )
+            stat( path_.c_str(), &status );
          auto const size = static_cast<std::size_t>( status.st_size );
          if( size < headerSize )
             mapping = {};
-         bool const isSame = status.st_ino == file_;
-         if( mapping_ && !isSame && ( isNone || !mapping || !headerOf( mapping )->format ) ) {
-            replaced_ = header()->replaced; // it was removed, and at most its place is kept: it is read on
-            return isCurrent_ = true;
+         bool const isSame = status.st_ino == file_, isCutOff = isSame && size < size_;
+         if( mapping_ && !isCutOff && ( !mapping || ( !isSame && !headerOf( mapping )->format ) ) ) {
+            replaced_ = header()->replaced; // it was removed, and at most its place is kept, or the next one can't be
+            return isCurrent_ = true;       // opened or mapped yet: it is read on
          }
          isCurrent_ = false;
-         if( !isNone && ( !isOpen || ( isSame && size < size_ ) ) ) {
+         if( !isNone && ( !isOpen || isCutOff ) ) {
             mapping_ = {};
             return false;
          }

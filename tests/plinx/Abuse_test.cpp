@@ -386,21 +386,48 @@ TEST_F( Abuse, aSizeIsAHint ) {
    }
 }
 
-TEST_F( Abuse, tablesThatAreMadeWithoutDescriptorsAreShown ) {
+TEST_F( Abuse, tablesNeedNoDescriptorToBeMadeAndRead ) {
    EXPECT_TRUE( ChildProcess( [ this ] {
       rlimit const few{ 64, 64 };
       setrlimit( RLIMIT_NOFILE, &few );
       write( 1, 7 );
+      Table others;
+      others.readerIs( path );
       std::vector<int> used;
       for( int next; ( next = open( "/dev/null", O_RDONLY ) ) >= 0; )
          used.push_back( next );
       Table table;
       table.writerIs( path + "2", 16 );
       table.is( record( 1, 8 ) );
+      for( U64 key = 2; key <= 40; ++key ) // it moves to a longer file, and to another one
+         writer.is( record( key, 7 ) );
+      bool const isFollowed = valueOf( others.lookup( 40 ) ) == 7;
       for( int const its : used )
          close( its );
-      return valueOf( Reader( Mem::root(), path + "2" ).lookup( 1 ) ) == 8;
+      return isFollowed && valueOf( Reader( Mem::root(), path + "2" ).lookup( 1 ) ) == 8;
    } ).succeeded() );
+}
+
+// For lack of descriptors, or of memory to map it into.
+TEST_F( Abuse, whatCannotBeOpenedAgainYetIsReadOnUnlessItWasCutOff ) {
+   Plinx::Array<U64> array;
+   array.writerIs( "a/array" );
+   array.resize( 10 );
+   array.is( 3, 7 );
+   for( auto const opener : { +[]( char const *, int ) { return errno = EMFILE, -1; },
+           +[]( char const * name, int ) { return open( name, O_WRONLY ); } } ) {
+      write( 100, 7 );
+      Reader reader( Mem::root(), path );
+      Plinx::ArrayReader<U64> numbers( Mem::root(), "a/array" );
+      EXPECT_EQ( valueOf( reader.lookup( 100 ) ) + numbers[ 3 ], 14 );
+      auto const usual = std::exchange( Plinx::Mapping::opener, opener );
+      array.resize( array.size() + 10'000 );
+      std::filesystem::resize_file( file(), 8192 );
+      std::this_thread::sleep_for( std::chrono::milliseconds( 30 ) ); // until it is looked for
+      EXPECT_EQ( numbers[ 9'999 ] + numbers[ 3 ], 7 );
+      EXPECT_THROW( reader.lookup( 100 ), Ilvon::CorruptionDetectedException );
+      Plinx::Mapping::opener = usual;
+   }
 }
 
 namespace {
