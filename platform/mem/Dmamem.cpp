@@ -36,7 +36,8 @@ constexpr U64 fileSize = 1ULL << 32; // as far as physical addresses reach
 constexpr U32 alignment = 1U << 16;  // whole pages on every machine
 constexpr U32 firstAddress = 1U << 20;
 constexpr U32 maxChunks = 1024;
-static_assert( maxChunks * sizeof( Chunk ) <= firstAddress );
+constexpr U32 listSize = maxChunks * sizeof( Chunk );
+static_assert( listSize <= firstAddress );
 
 Vek::String path() { return Mem::root() + "/dmamem"; }
 
@@ -61,7 +62,7 @@ struct Opened {
             fchmod( memory.file, 0600 );
          Mem::guard();
          memory.mapping = {};
-         if( posix_fallocate( memory.file, 0, maxChunks * sizeof( Chunk ) ) == 0 ) // each chunk makes it longer
+         if( Mem::allocate( memory.file, 0, listSize ) == 0 ) // each chunk makes it longer
             memory.mapping = Plinx::Mapping( memory.file, fileSize, PROT_READ | PROT_WRITE );
       }
       return memory;
@@ -71,7 +72,11 @@ struct Opened {
 // The list of its chunks, locked against other processes.
 class Memory {
  public:
-   Memory() : memory_( Opened::its() ) { flock( file(), LOCK_EX ); }
+   Memory() : memory_( Opened::its() ) {
+      while( flock( file(), LOCK_EX ) != 0 && errno == EINTR )
+         ;
+      hasList_ = memory_.mapping && isReserved( 0, listSize );
+   }
 
    ~Memory() { flock( file(), LOCK_UN ); }
 
@@ -81,11 +86,14 @@ class Memory {
 
    std::byte * at( U32 physical ) const { return memory_.mapping.data() + physical; }
 
-   bool isReserved( U32 physical, U32 size ) const { // chips can't write where there is no room
-      return posix_fallocate( file(), physical, size ) == 0;
+   // Chips can't write where there is no room. Somebody may have cut it off, and this process have pages of its own there.
+   bool isReserved( U32 physical, U32 size ) const {
+      int const flags = MAP_SHARED | MAP_FIXED | MAP_NORESERVE;
+      return Mem::allocate( file(), physical, size ) == 0
+         && mmap( at( physical ), size, PROT_READ | PROT_WRITE, flags, file(), physical ) != MAP_FAILED;
    }
 
-   std::span<Chunk> chunks() const { return chunksOf( memory_.mapping ); }
+   std::span<Chunk> chunks() const { return hasList_ ? chunksOf( memory_.mapping ) : std::span<Chunk>(); }
 
    Chunk * find( std::string_view name ) const {
       for( Chunk & chunk : chunks() )
@@ -121,6 +129,7 @@ class Memory {
 
  private:
    Opened const & memory_;
+   bool hasList_;
 };
 
 std::map<void *, Plinx::Mapping> & mappedChunks() {
@@ -134,7 +143,7 @@ U32 dmamem_alloc_func( char const * name, U32 size, char const * owner, int ) {
    Memory const memory;
    memory.forgetGarbled();
    if( Chunk const * const chunk = memory.find( name ) )
-      return chunk->size == size ? chunk->physical : 0;
+      return chunk->size == size && memory.isReserved( chunk->physical, size ) ? chunk->physical : 0;
    for( Chunk & chunk : memory.chunks() ) {
       if( chunk.size || !size || std::strlen( name ) >= sizeof chunk.name )
          continue;

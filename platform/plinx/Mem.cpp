@@ -108,14 +108,6 @@ void handleFault( int, siginfo_t * info, void * ) {
 
 // ---- Files ----
 
-int allocate( int file, U64 begin, U64 size ) { // 0, or what is wrong
-   int error;
-   do
-      error = posix_fallocate( file, static_cast<off_t>( begin ), static_cast<off_t>( size ) );
-   while( error == EINTR );
-   return error;
-}
-
 bool reserve( int file, U64 size ) {
    // Looked at first: to try would take all that is left, and others write meanwhile. Some file systems have no size.
    struct statvfs memory;
@@ -278,6 +270,14 @@ bool isRootNamed() { return root() == Root::its().named; }
 void rootIs( Vek::String const & folder ) {
    Root::its().folder = folder;
    setenv( "SHARED_MEM_ROOT", folder.c_str(), 1 );
+}
+
+int allocate( int file, U64 begin, U64 size ) {
+   int error;
+   do
+      error = posix_fallocate( file, static_cast<off_t>( begin ), static_cast<off_t>( size ) );
+   while( error == EINTR );
+   return error;
 }
 
 Plinx::Mapping mapFile( Vek::String const & path, U64 size ) { return map( path, size, 0, extend ); }

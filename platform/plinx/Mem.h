@@ -32,6 +32,9 @@ void replace( Vek::String const & path );
 // Makes such a file of private memory and does the same, once there is room.
 void replaceLater( Vek::String const & path, Plinx::Mapping const & mapping );
 
+// Gives a part of an open file its room, and leaves what it holds. 0, or what is wrong.
+int allocate( int file, U64 begin, U64 size );
+
 bool isPrivate( Plinx::Mapping const & mapping ); // it has no file, or none yet
 
 // From the first file that is mapped here, or from now on, this process outlives files that are cut off while it reads

@@ -7,6 +7,7 @@
 #include <map>
 #include <random>
 #include <set>
+#include <sys/file.h>
 #include <sys/resource.h>
 
 namespace {
@@ -89,6 +90,47 @@ TEST_F( Memory, aGarbledListCostsItsChunksOnly ) {
    std::memset( file.data(), 0xff, 140 ); // an endless chunk without a name
    EXPECT_EQ( dmamem_alloc_func( "intact", 100'000, "", 0 ), intact );
    EXPECT_TRUE( dmamem_alloc_func( "garbled", 100'000, "", 0 ) );
+}
+
+// The list and what lies behind it, or only that. The chip had written on meanwhile, into pages that nobody else sees.
+TEST_F( Memory, dmaChunksThatWereCutOffAreWholeForWhoeverAsksForThem ) {
+   auto const isShared = [] {
+      U32 const physical = dmamem_alloc_func( "ring", 1 << 20, "", 0 );
+      auto * const data = static_cast<char *>( dmamem_map( "ring", 0, 0, 0 ) );
+      auto * const chips = static_cast<char *>( dmamem_ptr( physical ) );
+      bool const reaches = data && chips && ( ++*chips, *data == *chips );
+      dmamem_unmap( "ring", data, 1 << 20 );
+      return reaches;
+   };
+   for( U32 const size : { 200'000, 100 } ) {
+      ASSERT_TRUE( isShared() );
+      void * const chips = dmamem_ptr( dmamem_alloc_func( "ring", 1 << 20, "", 0 ) );
+      std::filesystem::resize_file( Mem::root() + "/dmamem", size );
+      *static_cast<char *>( chips ) = 7;
+      EXPECT_TRUE( ChildProcess( isShared ).succeeded() ) << size;
+      EXPECT_TRUE( isShared() ) << size;
+   }
+}
+
+TEST_F( Memory, dmaChunksAreWaitedForWhateverSignalComes ) {
+   dmamem_alloc_func( "ring", 1, "", 0 );
+   auto const opened = [] { return open( ( Mem::root() + "/dmamem" ).c_str(), O_RDWR ); };
+   int const holder = opened(), next = opened();
+   ASSERT_EQ( flock( holder, LOCK_EX ), 0 );
+   ChildProcess const other( [ holder ] {
+      usleep( 100'000 );
+      return flock( holder, LOCK_UN ) == 0;
+   } );
+   struct sigaction handler = {}, former;
+   handler.sa_handler = []( int ) {};
+   sigaction( SIGALRM, &handler, &former );
+   ualarm( 20'000, 20'000 );
+   dmamem_alloc_func( "ring", 1, "", 0 );
+   EXPECT_EQ( flock( next, LOCK_EX | LOCK_NB ), 0 );
+   ualarm( 0, 0 );
+   sigaction( SIGALRM, &former, nullptr );
+   close( holder );
+   close( next );
 }
 
 TEST_F( Memory, anotherSizeNeedsTheChunkFreed ) {
