@@ -49,6 +49,7 @@
 #include <sys/mman.h>
 #include <sys/stat.h>
 #include <sys/statvfs.h>
+#include <sys/uio.h>
 #include <time.h>
 #include <type_traits>
 #include <unistd.h>
@@ -266,7 +267,7 @@ struct ArrayHeader : FileHeader {
    static constexpr U64 expected = 0x3152414e494c5058; // "XPLINAR1"
 
    std::atomic<U32> size;
-   std::atomic<U32> emptied; // how many times pages have been given back
+   std::atomic<U32> emptied; // how many times pages were given back, for former readers; `replaced` is set meanwhile
 };
 
 template<class T>
@@ -718,7 +719,7 @@ class ArrayReader {
  public:
    ArrayReader( std::string const & root, std::string const & path ) : file_( arrayPath( root, path ) ) {}
 
-   T operator[]( U32 index ) { return has( index ) && canRead( index ) ? data()[ index ] : T(); }
+   T operator[]( U32 index ) { return !has( index ) ? T() : hasRoom() ? data()[ index ] : copy( index ); }
 
    U32 size() {
       has( ~0U );
@@ -731,33 +732,37 @@ class ArrayReader {
    T const * data() const { return reinterpret_cast<T const *>( file_.mapping().data() + headerSize ); }
 
    bool has( U32 index ) {
-      if( !file_.isCurrent() || ( index >= size_ && header()->size != size_ ) ) [[unlikely]] {
+      if( !file_.isCurrent() || ( index >= size_ && header()->size != size_ ) ) [[unlikely]]
          size_ = file_.openAgain() ? arraySize<T>( file_.mapping() ).value_or( 0 ) : 0;
-         read_.assign( file_.mapping().size() / Mapping::pageSize() + 1, false );
-      }
       return index < size_;
    }
 
-   bool canRead( U32 index ) { // pages that nobody has written have no room of their own yet
-      if( U32 const emptied = header()->emptied.load( std::memory_order_relaxed ); emptied != emptied_ ) {
-         emptied_ = emptied;
-         read_.assign( read_.size(), false );
+   // Pages that nobody has written yet, or that were given back, take room once they are read. While there is little left,
+   // it may be gone at any moment.
+   bool hasRoom() {
+      if( file_.looked() != asked_ ) [[unlikely]] {
+         constexpr U64 enough = 1ULL << 28; // until the next look
+         struct statvfs memory;
+         asked_ = file_.looked();
+         hasRoom_ = statvfs( file_.path().c_str(), &memory ) == 0
+            && ( !memory.f_blocks || memory.f_bavail * memory.f_frsize >= enough );
       }
-      std::size_t const offset = headerSize + std::size_t{ index } * sizeof( T );
-      std::size_t const page = offset / Mapping::pageSize();
-      if( read_[ page ] )
-         return true;
-      std::pair const now( page, file_.looked() );
-      if( now != missing_ && file_.mapping().canRead( offset ) )
-         return read_[ page ] = true;
-      missing_ = now;
-      return false;
+      return hasRoom_;
+   }
+
+   // By the kernel, which outlives a page without room, and takes a hundred times as long.
+   [[gnu::noinline]] T copy( U32 index ) const {
+      T number;
+      iovec const from{ const_cast<T *>( data() + index ), sizeof number }, to{ &number, sizeof number };
+      if( process_vm_readv( getpid(), &to, 1, &from, 1, 0 ) >= 0 )
+         return number;
+      bool const isForbidden = errno != EFAULT;
+      return isForbidden && file_.mapping().canRead( headerSize + index * sizeof( T ) ) ? data()[ index ] : T();
    }
 
    FollowedFile file_;
-   std::vector<bool> read_;                        // each page
-   std::pair<std::size_t, long> missing_{ 0, -1 }; // the last one that wasn't, and when
-   U32 emptied_ = 0;
+   long asked_ = -1; // when
+   bool hasRoom_ = false;
    U32 size_ = 0;
 };
 

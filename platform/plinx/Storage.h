@@ -53,6 +53,7 @@ class Array : public Storage {
       data_ = reinterpret_cast<T *>( mapping_.data() + headerSize );
       header( mapping_ )->recordSize = sizeof( T );
       header( mapping_ )->format = ArrayHeader::expected;
+      header( mapping_ )->replaced = 0; // its writer may have died while he emptied it
       size_ = *arraySize<T>( mapping_ );
       return true;
    }
@@ -111,8 +112,10 @@ class Array : public Storage {
    void zero( U32 first = 0 ) {
       if( first >= size_ )
          return;
-      Mem::zero( reinterpret_cast<std::byte *>( data_ + first ), U64{ size_ - first } * sizeof( T ) );
       ++header( mapping_ )->emptied;
+      ++header( mapping_ )->replaced;
+      Mem::zero( reinterpret_cast<std::byte *>( data_ + first ), U64{ size_ - first } * sizeof( T ) );
+      --header( mapping_ )->replaced;
    }
 
    void cleanupAndDetach() { *this = {}; } // reads give 0 until it is opened again; the file stays

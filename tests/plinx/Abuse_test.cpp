@@ -408,6 +408,25 @@ TEST_F( Abuse, tablesNeedNoDescriptorToBeMadeAndRead ) {
    } ).succeeded() );
 }
 
+TEST_F( Abuse, anArrayWhoseWriterDiedWhileItWasEmptiedIsReadOn ) {
+   Plinx::Array<U64> array, next;
+   array.writerIs( "a/array" );
+   array.resize( 1'000 );
+   array.is( 900, 7 );
+   Plinx::Mapping const mapping = Mem::mapFile( Plinx::arrayPath( Mem::root(), "a/array" ), 0 );
+   auto & replaced = reinterpret_cast<Plinx::FileHeader *>( mapping.data() )->replaced;
+   replaced = 1;
+   Plinx::ArrayReader<U64> reader( Mem::root(), "a/array" );
+   auto const begin = std::chrono::steady_clock::now();
+   U64 sum = 0;
+   for( U32 index = 0; index != 1'000; ++index )
+      sum += reader[ index ];
+   EXPECT_EQ( sum, 7 );
+   EXPECT_LT( std::chrono::steady_clock::now() - begin, std::chrono::seconds( 1 ) ); // waits once
+   next.writerIs( "a/array" );
+   EXPECT_EQ( replaced, 0 );
+}
+
 // For lack of descriptors, or of memory to map it into.
 TEST_F( Abuse, whatCannotBeOpenedAgainYetIsReadOnUnlessItWasCutOff ) {
    Plinx::Array<U64> array;

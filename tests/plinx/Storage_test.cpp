@@ -744,6 +744,27 @@ TEST( FullFileSystem, spoilsNoArrayThatWasEmptied ) {
    } ).succeeded() );
 }
 
+// Nor does that end who reads meanwhile, without our guard.
+TEST( FullFileSystem, endsNoReaderOfAnArrayThatIsBeingEmptied ) {
+   if( !ChildProcess( [] { return smallRoot(); } ).succeeded() )
+      GTEST_SKIP() << "may not mount a file system";
+   EXPECT_TRUE( ChildProcess( [] {
+      smallRoot();
+      Plinx::Array<U64> array;
+      array.writerIs( path );
+      array.resize( 10'000 );
+      array.is( 9'000, 5 );
+      Plinx::ArrayReader<U64> reader( Mem::root(), path );
+      bool const before = reader[ 9'000 ] == 5;
+      Mem::zero( reinterpret_cast<std::byte *>( array.data() ), 80'000 );
+      struct statvfs memory;
+      statvfs( Mem::root().c_str(), &memory );
+      Mem::mapNewFile( Mem::root() + "/filler", memory.f_bavail * memory.f_frsize );
+      std::signal( SIGBUS, SIG_DFL );
+      return before && reader[ 9'000 ] == 0;
+   } ).succeeded() );
+}
+
 TEST( Text, isCutAndFilledUp ) {
    Plinx::Text<8> const text = "Ethernet1";
    EXPECT_EQ( text.view(), "Etherne" );
