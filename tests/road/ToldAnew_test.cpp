@@ -542,6 +542,33 @@ INSTANTIATE_TEST_SUITE_P( Part, CardOfASlotToldLast,
       []( auto & its, auto const & former ) { its.slotState = former.slotState; },
       []( auto & its, auto const & ) { its.fapType = {}; }, []( auto & its, auto const & ) { its.numChips = 0; } ) );
 
+// Its card is replaced by one of another family meanwhile, and one more comes. None writes into the other's rings.
+TEST( CardReplacedBeforeItsSlotIsTold, countsAsAnyOther ) {
+   for( auto const & [ first, second ] :
+      { std::pair( Sim::JerichoB0, Sim::Qumran2aB1 ), std::pair( Sim::QumranAxB0, Sim::Jericho2B0 ) } ) {
+      SCOPED_TRACE( first );
+      Road road( 1 );
+      auto & sw = road.sw;
+      auto const slot = Vek::make<SlotToldLast>(
+         sw.status(), "Linecard3", []( auto & its, auto const & former ) { its = former; } );
+      sw.supports( second );
+      sw.card( 3, first, 2 ).ports( 2 );
+      road.start();
+      sw.run( 12 );
+      slot->during( [ & ] {
+         sw.pull( 3 );
+         sw.run( 5 );
+         sw.card( 3, second ).ports( 2 );
+         sw.run( 2 );
+         sw.card( 1, second ).ports( 2 );
+         sw.run( 2 );
+      } );
+      sw.run( 60 );
+      road.forward( 10 );
+      road.check();
+   }
+}
+
 // Who maps ports begins anew, too, and comes to the same number.
 TEST( CardReplacedWhileNoAgentRuns, costsNoCountsAndKeepsNone ) {
    Road road( 1 );
