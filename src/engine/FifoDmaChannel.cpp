@@ -178,12 +178,15 @@ bool FifoDmaChannel::isSet( U64 ring ) const {
       && ( !map_.hasConfig1() || isAsSet( &Map::config1, CmicFifoRdDmaCfg1::WithStorage( type_ ) ) ) && isAt( ring );
 }
 
+// Where it hasn't, it may have been set for a chip of another family: nobody could tell, and to begin anew costs nothing.
+bool FifoDmaChannel::hasRead( U64 ring ) const {
+   return read( &Map::writePtrLo ) != static_cast<U32>( ring ) || read( &Map::validEntries );
+}
+
 bool FifoDmaChannel::goesOn( U64 ring ) const {
    CmicFifoRdDmaStat::WithStorage status( type_ );
    read( &Map::stat, status );
-   bool const readsNothing = status.sbusackTimeout() // as when it was set for a chip of another family
-      && read( &Map::writePtrLo ) == static_cast<U32>( ring );
-   return status.active() && !status.error() && !status.aborted() && !readsNothing && isSet( ring );
+   return status.active() && !status.error() && !status.aborted() && hasRead( ring ) && isSet( ring );
 }
 
 bool FifoDmaChannel::pause( U64 ring ) {

@@ -25,7 +25,7 @@ class FifoDmaChannel {
    bool isRunning() const; // and doesn't pause
    bool isSet(
       U64 ring ) const; // and runs, just as start() leaves it: false also when the chip has missed a part of that
-   bool goesOn( U64 ring ) const; // is set, and at work without an error
+   bool goesOn( U64 ring ) const; // is set, and at work without an error: it has read records
 
    // No further records come into its ring until it starts anew. True: it holds some that would be lost then. The counter
    // engine takes them as ever.
@@ -46,6 +46,7 @@ class FifoDmaChannel {
    Source source() const;
    void writeSource();
    bool isAt( U64 ring ) const;
+   bool hasRead( U64 ring ) const;
    void set( Hardware::CmicFifoRdDmaCfg & config ) const; // what it leaves alone stays as the chip has it
    void set( Hardware::CmicFifoRdDmaCfg1 & config ) const;
    U32 read( Register place ) const;

@@ -301,6 +301,18 @@ TEST_F( FifoDma, aRunningChannelGoesOnForWhoComesNext ) {
       }
 }
 
+// Nobody has seen yet that it reads nothing.
+TEST_F( FifoDma, aChannelThatWasSetForAnotherChipBeginsAnew ) {
+   start();
+   CoreCrpsInfo const engine{ 0, 3 };
+   want( engine );
+   chip().fifo( 0 ).write( Map::schanCommandOffset, 0 );
+   config->fifoDmaFapConfigDel( fap() );
+   request = config->fifoDmaFapConfigIs( fap() );
+   want( engine );
+   EXPECT_TRUE( delivers( engine ) );
+}
+
 // Whenever a packet is counted meanwhile, its record is in the ring until it is read, or still with the chip.
 TEST_F( FifoDma, aChannelThatBeginsAnewLosesNoRecord ) {
    start();
