@@ -69,6 +69,13 @@ void EgressEcnCounterControlSliceSm::handleEcnIntfCounterStatus( IntfId const & 
       updateCounter( "handleEcnIntfCounterStatus", { intfId, txQueueId }, enabled );
 }
 
+std::map<TxQueueId, bool> EgressEcnCounterControlSliceSm::Intf::allQueues() {
+   std::map<TxQueueId, bool> all;
+   for( U32 queue = 0; queue <= TxQueueId::bounds.max; ++queue )
+      all[ queue ];
+   return all;
+}
+
 void EgressEcnCounterControlSliceSm::Intf::handleCounterEnabled( TxQueueId const & txQueueId ) {
    VEK_TRACE( trace, 4, "handleCounterEnabled intfId: ", intfId_, " txQueueId: ", txQueueId );
    slice_.updateCounter( "handleCounterEnabled", { intfId_, txQueueId }, status_->counterEnabled( txQueueId ) );

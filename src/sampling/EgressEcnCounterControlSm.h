@@ -32,8 +32,13 @@ class EgressEcnCounterControlSliceSm {
          Vek::Ptr<EcnIntfCounterStatus const> const & status )
          : slice_( slice ),
            intfId_( intfId ),
-           status_( status, VEK_KEYS( EcnIntfCounterStatus, counterEnabled ), this, &Intf::handleCounterEnabled ) {}
+           status_(
+              status, EcnIntfCounterStatus::counterEnabledAttr, []( auto const & ) { return allQueues(); },
+              []( auto const & its, auto const & queue ) { return its.counterEnabledHas( queue ); }, this,
+              &Intf::handleCounterEnabled ) {}
 
+      // Any may be counted, also one that wasn't told again: when all are taken back at once, it goes, too.
+      static std::map<Qos::TxQueueId, bool> allQueues();
       void handleCounterEnabled( Qos::TxQueueId const & txQueueId );
 
       EgressEcnCounterControlSliceSm & slice_;

@@ -374,6 +374,18 @@ TEST_F( Ecn, goOnWhenTheyAreToldAnew ) {
       }
 }
 
+// The QoS agent begins anew with one queue less, and then takes all back at once.
+TEST_F( Ecn, goWhenAllAreTakenBack ) {
+   intf->counterEnabledIs( 6, true );
+   auto const sm = make();
+   auto const anew = Vek::make<Qos::EcnIntfCounterStatus>();
+   anew->counterEnabledIs( 5, true );
+   slice->ecnIntfCounterHwStatusIs( "Ethernet3/1", anew );
+   EXPECT_TRUE( shown( { "Ethernet3/1", 6 } ) ) << "it may still be told";
+   anew->counterEnabledDelAll();
+   EXPECT_EQ( shown.size(), 0 );
+}
+
 // Nobody tells that a queue isn't wanted any more when its port has gone meanwhile.
 TEST_F( Ecn, goWithTheirPort ) {
    auto const ports = Vek::make<Interface::EthIntfStatusDir>();
