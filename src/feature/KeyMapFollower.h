@@ -13,8 +13,8 @@
 //  - An object is there as long as a key stands for it, or a list of the feature's own names it. When neither does any
 //    more, it has gone. So has one that leaves the list: its last records may still be on their way then, and don't
 //    bring it back. It comes back with the list, or under another key.
-//  - An object whose last key moves on to another one is left as it is until that key has gone, too: it may come back
-//    under another one.
+//  - An object whose last key moves on to another one may come back under another key. It has gone a minute later, or with
+//    that key.
 //  - Damage hides objects, but takes none away. A map or list that begins afresh has a minute to tell them again.
 //  - So has everybody at the start, since others may have begun anew just as well. Whoever is told by then is there like any
 //    other; the rest went while nobody followed. An agent that dies before that leaves it to the next one.
@@ -26,7 +26,7 @@
 //    named      keys stand for it
 //    left       they do, but it has left its list: it has gone, and has no counts until another key stands for it
 //    unnamed    its last key was deleted: it has gone with the next look, unless another one comes before
-//    moved on   its last key stands for another object: it is unnamed once that key is deleted
+//    moved on   its last key stands for another object: it is unnamed once that key is deleted, or a minute later
 //    late       beside these, it may be told anew: it has gone a minute later, unless keys stand for it by then
 
 #include "feature/KeyMap.h"
@@ -145,8 +145,8 @@ class KeyMapFollower : public KeyMap<Table> {
    // As far as anybody knows. Everything may be while nobody follows.
    bool isThere( Object const & object ) const {
       auto const its = unnamed_.find( object );
-      return !started_ || isNamed( object ) || ( its != unnamed_.end() && !its->second ) || late_.contains( object )
-         || isListed_( object );
+      return !started_ || isNamed( object ) || ( its != unnamed_.end() && !its->second.until )
+         || late_.contains( object ) || isListed_( object );
    }
 
    virtual ~KeyMapFollower() = default;
@@ -183,6 +183,11 @@ class KeyMapFollower : public KeyMap<Table> {
       bool left = false; // the list, while they did
    };
 
+   struct MovedOn { // the last key of an object
+      Key key;
+      Vek::Seconds until; // it may come back; 0: the key was deleted
+   };
+
    void handleChange( Key const & key ) {
       handleTold( key );
       if( !started_ )
@@ -208,7 +213,8 @@ class KeyMapFollower : public KeyMap<Table> {
          keys_.erase( its );
          if( auto const name = names_.find( former ); --name->second.keys == 0 ) {
             if( !name->second.left )
-               unnamed_.emplace( former, object ? std::optional( key ) : std::nullopt );
+               unnamed_.emplace(
+                  former, MovedOn{ key, object ? Vek::System::currentTime() + TableBirth::longestTelling : 0 } );
             names_.erase( name );
          }
       }
@@ -254,11 +260,15 @@ class KeyMapFollower : public KeyMap<Table> {
          return;
       }
       bool const isLate = isTelling();
+      Vek::Seconds const now = Vek::System::currentTime();
+      Vek::Seconds next = Vek::never;
       std::vector<Object> keyless;
       std::erase_if( unnamed_, [ & ]( auto const & its ) {
          auto const & [ object, movedOn ] = its;
-         if( movedOn && keys_.contains( *movedOn ) && !isLate )
+         if( now < movedOn.until && keys_.contains( movedOn.key ) && !isLate ) {
+            next = std::min( next, movedOn.until );
             return false;
+         }
          keyless.push_back( object );
          return true;
       } );
@@ -269,8 +279,7 @@ class KeyMapFollower : public KeyMap<Table> {
             handleToldAnew( object );
          else
             gone_( object );
-      if( !untold_.empty() )
-         timer_.timeMinIs( Vek::System::currentTime() + 1 );
+      timer_.timeMinIs( std::min( { timer_.timeMin(), next, untold_.empty() ? Vek::never : now + 1 } ) );
    }
 
    void handleLateTimer() {
@@ -293,10 +302,10 @@ class KeyMapFollower : public KeyMap<Table> {
    std::function<bool( Object const & )> const isListed_;
    Gone stale_;
    bool started_ = false;
-   bool isWhole_ = true;                                    // all that is there has been read
-   std::unordered_map<Key, Object> keys_;                   // what each stands for
-   std::unordered_map<Object, Name> names_;                 // named, or left
-   std::unordered_map<Object, std::optional<Key>> unnamed_; // or moved on, with that key
+   bool isWhole_ = true;                         // all that is there has been read
+   std::unordered_map<Key, Object> keys_;        // what each stands for
+   std::unordered_map<Object, Name> names_;      // named, or left
+   std::unordered_map<Object, MovedOn> unnamed_; // or moved on
    std::unordered_set<Object> late_;
    std::unordered_set<Key> untold_; // counted before anybody told of them: nobody may tell when they go, either
    Vek::Watch<Table const> const watch_{ table_, this, { { Table::entryAttr, &KeyMapFollower::handleChange } } };

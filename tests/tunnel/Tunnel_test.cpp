@@ -506,6 +506,15 @@ TEST_F( Tunnels, endInDecapGroups ) {
    map->decapGroupCounterHwKeyMapEntryDel( { 1, 1 } );
    hear();
    EXPECT_FALSE( groups( b ) );
+
+   // One group takes the only address of another one, which may come back under a new one.
+   map->decapGroupCounterHwKeyMapEntryIs( { { 1, 1 }, a } );
+   sm.updateCounters( DecapGroup_, 0, 0, 1, 10, 1000 );
+   map->decapGroupCounterHwKeyMapEntryIs( { { 1, 1 }, b } );
+   hear();
+   EXPECT_EQ( groups( a ), ( Counts{ 10, 1000 } ) );
+   hear( telling );
+   EXPECT_FALSE( groups( a ) );
 }
 
 TEST( VtepDecapCounterAddr, holdsTheEndAndTheKind ) {
