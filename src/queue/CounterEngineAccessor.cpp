@@ -3,6 +3,7 @@
 #include "base/AgentTrace.h"
 #include "flexcounters/FlexCounters.h"
 #include "flitlogger/Flitlogger.h"
+#include "plinx/Catalogue.h"
 #include "queue/CounterQueueUtil.h"
 #include "queue/QueueCountersTables.h"
 #include "vek/Env.h"
@@ -54,6 +55,7 @@ CounterEngineAccessor::CounterEngineAccessor( Vek::Ptr<Status const> const & kor
         { { CounterEngineStatus::featuresValidAttr, &CounterEngineAccessor::releaseUnusedMem },
            { CounterEngineStatus::sourceAllocationInfoAttr, &CounterEngineAccessor::handleSourceAllocationInfo } } ) {
    VEK_TRACE( agentTrace, 0, "CountersEngineAccessor::", "handleInitialized" );
+   egressWays_.readerIs( Catalogue::queueOutWays.file() );
    for( auto const & [ key, allocation ] : counterEngineStatus_->sourceAllocationInfo() )
       setupCrpsMem( key );
    VEK_TRACE( agentTrace, 1, "CountersEngineAccessor::cleanupDynamicCrpsSharedMem" );

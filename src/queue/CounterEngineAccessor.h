@@ -151,6 +151,7 @@ class CounterEngineAccessor : public Vek::Entity {
    Vek::Ptr<QueueCountersTables> const queueCountersTables_;
    QueueStore<IngressVoqKey, IngressVoqCountersMap> const ingressQueues_;
    QueueStore<EgressQueueKey, EgressQueueCountersMap> const egressQueues_;
+   Plinx::Array<U64> egressWays_; // Catalogue::queueOutWays
    Vek::Watch<CounterEngineStatus const> const counterEngineStatus_;
 };
 

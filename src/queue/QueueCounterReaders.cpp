@@ -41,12 +41,16 @@ void traceMissing( char const * writer, auto const & key ) {
 
 } // namespace
 
-// FAPs that have it, and those that had it: what they have counted may not have gone to the sum of all that are gone.
-// Others' memory isn't looked at, which would take memory.
+// FAPs that have it, and those that had it: what they have counted may not have gone to the sum of all that are gone. One
+// whose cores nobody tells may have any, once the agent has known it. Others' memory isn't looked at, which would take memory.
 CounterEngineAccessor::Faps CounterEngineAccessor::fapsWithCore( FapId fapId, U32 core ) const {
+   auto const has = [ & ]( U32 fap ) {
+      U32 const cores = numCoresForFap( koraStatus_, fap );
+      return cores ? core < cores : egressWays_[ fap ] != 0;
+   };
    Faps faps;
    for( U32 fap = 0; fap != numFapsForCounters_; ++fap )
-      if( ( fapId == fap || fapId == FapId::myFap() ) && core < numCoresForFap( koraStatus_, fap ) )
+      if( ( fapId == fap || fapId == FapId::myFap() ) && has( fap ) )
          faps.push_back( fap );
    return faps;
 }
@@ -179,8 +183,9 @@ void CounterEngineAccessor::forEachEgressQueue( EgressCounterKey const & key, Us
          continue;
       Faps faps = fapsWithCore( port->fapId, core );
       std::erase_if( faps, [ & ]( U32 fap ) {
+         U64 const way = egressWays_[ fap ]; // as the agent has it, whatever others tell just now
          auto const major = koraStatus_->fapRevision( fap ).majorRev;
-         if( !major || useEgqTm( major ) == byTm ) // one that isn't known just now has queues of one kind only
+         if( way ? way == ( byTm ? 2 : 1 ) : !major || useEgqTm( major ) == byTm )
             return false;
          VEK_TRACE(
             agentTrace, 3, reader, " skipping fap ", fap, byTm ? " since doesn't use egqTm" : " since uses egqTm" );

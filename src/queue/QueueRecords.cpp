@@ -52,8 +52,7 @@ QueueRecords::QueueRecords( Vek::Ptr<Hardware::Kora::Status const> const & koraS
    Vek::Ptr<IntfDiscardCountersAccessor> const & intfDiscardCounters,
    Vek::Ptr<IntfQueueCountersAccessor> const & intfQueueCounters, Vek::Ptr<QueueCountersTables> const & tables,
    LagQueueCounters & lagCounters )
-   : koraStatus_( koraStatus ),
-     tmMapping_( tmMapping ),
+   : tmMapping_( tmMapping ),
      trafficClassMapping_( trafficClassMapping ),
      intfDiscardCounters_( intfDiscardCounters ),
      intfQueueCounters_( intfQueueCounters ),
@@ -61,7 +60,9 @@ QueueRecords::QueueRecords( Vek::Ptr<Hardware::Kora::Status const> const & koraS
      lagCounters_( lagCounters ),
      ingressVoqCountersPerCore_( countersPerCore( koraStatus, ingressVoqSource ) ),
      egressLsbCountersPerCore_( countersPerCore( koraStatus, egressQueueSource ) ),
-     egressTmCountersPerCore_( countersPerCore( koraStatus, egressTmSource ) ) {
+     egressTmCountersPerCore_( countersPerCore( koraStatus, egressTmSource ) ),
+     koraStatus_(
+        koraStatus, this, { { Hardware::Kora::Status::fapRevisionAttr, &QueueRecords::handleFapRevision } } ) {
    VEK_TRACE( trace, 8, "setupCoreOffsets", " ingressVoqCountersPerCore: ", ingressVoqCountersPerCore_,
       " egressTmCountersPerCore: ", egressTmCountersPerCore_,
       " egressLsbCountersPerCore: ", egressLsbCountersPerCore_ );
@@ -71,6 +72,8 @@ QueueRecords::QueueRecords( Vek::Ptr<Hardware::Kora::Status const> const & koraS
    }
    egressWays_.writerIs( Catalogue::queueOutWays.file() );
    egressWays_.resize( koraStatus->maxFapsInSystem() );
+   for( auto const & [ fap, revision ] : koraStatus->fapRevision() )
+      handleFapRevision( fap );
    for( U32 major = 0; major != egressPacketBytes_.size(); ++major )
       egressPacketBytes_[ major ] = CrpsCounters::crpsCountersFactory( static_cast<FapRevMajor>( major ) )
                                        ->packetByteCorrection( FlexCounters::EgressQueue_ );
@@ -151,10 +154,12 @@ void QueueRecords::handleEgressTmCrpsEntry( Record const & record ) {
       port->intfId, queueOf( tc, index.destinationClass() ), index.admissionResult(), record, true, port->numQPairs );
 }
 
+void QueueRecords::handleFapRevision( FapId fap ) {
+   if( auto const major = koraStatus_->fapRevision( fap ).majorRev ) // else it counts as it did
+      egressWays_.is( fap, useEgqTm( major ) ? 2 : 1 );
+}
+
 void QueueRecords::handlePortMap() {
-   for( auto const & [ fap, revision ] : koraStatus_->fapRevision() )
-      if( revision.majorRev )
-         egressWays_.is( fap, useEgqTm( revision.majorRev ) ? 2 : 1 );
    place_ = {};
    if( auto const changed = changedPorts_.take() )
       for( SystemPhyPortId const port : *changed )

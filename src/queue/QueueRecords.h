@@ -58,6 +58,7 @@ class QueueRecords {
       KoraTm::PortTmMap const * port = nullptr;
    };
 
+   void handleFapRevision( FapId fap );
    void handleEgressCrpsEntry( Record const & record );
    void handleEgressTmCrpsEntry( Record const & record );
    void handlePort( Hardware::Kora::SystemPhyPortId port );
@@ -70,7 +71,6 @@ class QueueRecords {
    void handOver();
    void timerIs( char const * handler );
 
-   Vek::Ptr<Hardware::Kora::Status const> const koraStatus_;
    Vek::Ptr<KoraTm::TmMapping const> const tmMapping_;
    Vek::Ptr<TrafficClassMapping const> const trafficClassMapping_;
    Vek::Ptr<IntfDiscardCountersAccessor> const intfDiscardCounters_;
@@ -98,6 +98,8 @@ class QueueRecords {
    // A time for each record would cost more than the record: each has that of its batch, or of all alike in a row.
    std::optional<Flitlogger::BlockTimer> timer_;
    char const * timed_ = nullptr;
+
+   Vek::Watch<Hardware::Kora::Status const> const koraStatus_;
 };
 
 } // namespace KoraCounters
