@@ -31,9 +31,8 @@ CounterQueueSm::CounterQueueSm( Vek::Ptr<Status const> const & koraStatus,
      internalDropSm_( internalDropSm ),
      changedIntfs_( koraStatus, tmMapping ),
      koraStatus_( koraStatus, this,
-        { { Status::fapNameAttr, &CounterQueueSm::tellDrops },
-           { Status::portMapVersionNumberAttr, &CounterQueueSm::handleSubIntfTmMappings },
-           { Status::portMapVersionNumberAttr, &CounterQueueSm::handlePortMapVersion } } ),
+        { { Status::fapNameAttr, &CounterQueueSm::tellDrops }, { Status::slotInfoAttr, &CounterQueueSm::handleSlots },
+           { Status::portMapVersionNumberAttr, &CounterQueueSm::handleSubIntfTmMappings } } ),
      tmMapping_( tmMapping, this,
         { { KoraTm::TmMapping::portTmMapAttr, &CounterQueueSm::handleSubIntfTmMapping },
            { KoraTm::TmMapping::tmMapVersionNumberAttr, &CounterQueueSm::handleSubIntfTmMappings } } ),
@@ -50,7 +49,7 @@ CounterQueueSm::CounterQueueSm( Vek::Ptr<Status const> const & koraStatus,
 void CounterQueueSm::handleInitialized() {
    VEK_TRACE( agentTrace, 0, "CounterQueueSm::", "handleInitialized" );
    egressMlag_.finish();
-   handlePortMapVersion();
+   handleSlots();
    handleSubIntfTmMappings();
 }
 
@@ -143,11 +142,10 @@ void CounterQueueSm::clearEgressMlag( FapId fap, FapRevMajor major ) {
 
 // ---- Cards ----
 
-void CounterQueueSm::handlePortMapVersion() {
+// Not with the next port map: others may be at work on that for long, and the chips of a new card count at once.
+void CounterQueueSm::handleSlots() {
    Flitlogger::BlockTimer const timer( Flitlogger::defaultFlitloggerHandle, "handlePortMapVersion" );
    VEK_TRACE( agentTrace, 2, "handlePortMapVersion" );
-   if( !koraStatus_->portMapValid() )
-      return;
    std::vector<SlotInfo> const cards = changedCards();
    if( cards.empty() ) {
       VEK_TRACE( agentTrace, 8, "handlePortMapVersion", " no removed slots" );

@@ -49,7 +49,7 @@ class CounterQueueSm : public Vek::Entity {
    void clearEgressMlag( FapId fap, Hardware::Kora::FapRevMajor major );
 
    // Cards and ports.
-   void handlePortMapVersion();
+   void handleSlots();
    std::vector<SlotInfo> changedCards() const;
    std::vector<U32> fapsWithoutCard() const; // or with another one than before
    void forgetFaps( std::vector<U32> const & faps );

@@ -45,6 +45,10 @@ struct IngressIntfs {
 
    static auto handled( VoqCounters::Status const & status ) { return status.ingressIntfHandledGenIdTime(); }
 
+   static bool handledHas( VoqCounters::Status const & status, IntfId const & intfId ) {
+      return status.ingressIntfHandledGenIdTimeHas( intfId );
+   }
+
    static void handledIs( VoqCounters::Status & status, IntfId const & intfId, F64 time ) {
       status.ingressIntfHandledGenIdTimeIs( intfId, time );
    }
@@ -65,6 +69,10 @@ struct EgressIntfs {
    static constexpr auto isChanged = isEgressIntfChanged;
 
    static auto handled( VoqCounters::Status const & status ) { return status.egressIntfHandledGenIdTime(); }
+
+   static bool handledHas( VoqCounters::Status const & status, IntfId const & intfId ) {
+      return status.egressIntfHandledGenIdTimeHas( intfId );
+   }
 
    static void handledIs( VoqCounters::Status & status, IntfId const & intfId, F64 time ) {
       status.egressIntfHandledGenIdTimeIs( intfId, time );
@@ -92,7 +100,7 @@ QueueCountersControlSm::QueueCountersControlSm( Vek::Ptr<Hardware::Kora::Counter
      mappedPorts_( tmMapping, KoraTm::TmMapping::portTmMapAttr ),
      namedPorts_( common->koraStatus(), Status::intfIdAttr ),
      koraStatus_( common->koraStatus(), this,
-        { { Status::slotInfoAttr, &QueueCountersControlSm::handleCards },
+        { { Status::slotInfoAttr, &QueueCountersControlSm::handleSlots },
            { Status::firstSystemPhyPortIdAttr, &QueueCountersControlSm::handleCards },
            { Status::numSystemPhyPortIdsAttr, &QueueCountersControlSm::handleCards },
            { Status::portMapVersionNumberAttr, &QueueCountersControlSm::handlePortMapVersion } } ),
@@ -125,7 +133,7 @@ QueueCountersControlSm::Memory::Memory(
 void QueueCountersControlSm::setupCounterMemory() {
    VEK_TRACE( trace, 8, "setupCounterMemory" );
    memory_.emplace( *this, mountQueueCountersTables( koraStatus_, commonSmInfo()->entityManager(), true ) );
-   settled_ = false;
+   handleSlots();
    handlePortMapVersion();
    handleTcToTxQueueMap();
 }
@@ -170,13 +178,22 @@ void QueueCountersControlSm::countersDone() {
 
 // ---- Cards and ports ----
 
+// Not with the next port map: others may be at work on that for long, and the chips of a new card count at once.
+void QueueCountersControlSm::handleSlots() {
+   handleCards();
+   if( !memory_ )
+      return;
+   auto const cards = changedCards();
+   forgetFaps( cards );
+   for( SlotInfo const & card : cards )
+      voqStatus_->slotHandledGenIdTimeIs( card.slotId, card.cardGenIdTime );
+}
+
 void QueueCountersControlSm::handlePortMapVersion() {
    Flitlogger::BlockTimer const timer( defaultFlitloggerHandle, "handlePortMapVersion" );
    VEK_TRACE( trace, 8, "handlePortMapVersion" );
    if( !memory_ || !koraStatus_->portMapValid() || !tmMapping_->tmMapValid() )
       return;
-   auto const cards = changedCards();
-   forgetFaps( cards );
    Changes const changes = takeChanges();
    settled_ = false; // should anything go wrong
    memory_->records.handlePortMap();
@@ -185,8 +202,6 @@ void QueueCountersControlSm::handlePortMapVersion() {
       ingressQueuePlaces( koraStatus_, tmMapping_, intfSppidCache_, changes.ports ), true, changes );
    reconcileEgressQueues( changes );
    settled_ = trafficClassMapping_->mappingValid();
-   for( SlotInfo const & card : cards )
-      voqStatus_->slotHandledGenIdTimeIs( card.slotId, card.cardGenIdTime );
    voqStatus_->lastHandledPortMapVersionNumberIs( koraStatus_->portMapVersionNumber() );
 }
 
@@ -334,6 +349,8 @@ void QueueCountersControlSm::reconcile(
          Intfs::handledDel( *voqStatus_, intfId );
       else if( intfs->genIdTimeHas( intfId ) )
          Intfs::handledIs( *voqStatus_, intfId, intfs->genIdTime( intfId ) );
+      else if( !Intfs::handledHas( *voqStatus_, intfId ) ) // it has come, whenever its card did
+         Intfs::handledIs( *voqStatus_, intfId, Vek::System::currentTime() );
    };
    for( IntfId const & intfId : changes.intfs )
       handle( intfId );
@@ -341,7 +358,7 @@ void QueueCountersControlSm::reconcile(
       return;
    for( auto const & [ intfId, time ] : Intfs::handled( *voqStatus_ ) )
       handle( intfId );
-   for( auto const & [ intfId, time ] : intfs->genIdTime() )
+   for( auto const & [ intfId, port ] : intfs->systemPhyPortId() )
       handle( intfId );
 }
 

@@ -57,8 +57,9 @@ class QueueCountersControlSm : public FlexCounterControlSm {
       std::tuple<QueuePlaces<IngressVoqKey>, QueuePlaces<EgressQueueKey>> queues; // that they had
    };
 
-   void handlePortMapVersion();
+   void handleSlots();
    void handleCards() { settled_ = false; }
+   void handlePortMapVersion();
    Changes takeChanges();
    std::vector<Hardware::Kora::SlotInfo> changedCards() const;
    void forgetFaps( std::vector<Hardware::Kora::SlotInfo> const & cards );

@@ -217,14 +217,16 @@ void EgressEcnCounterControlSm::sliceSmDel( Vek::String const & sliceId ) {
    VEK_TRACE( trace, 4, "EgressEcnCounterControlSliceSm has been deleted for ", sliceId );
 }
 
-// A card may be at work only after the QoS agent has told its queues. What goes with one, the port map tells.
+// What a former card has counted goes at once: the new one counts, whatever others do to the port map. It may be at work
+// only after the QoS agent has told its queues.
 void EgressEcnCounterControlSm::handleSlotInfo( Vek::String const & sliceId ) {
+   handlePortMapVersion();
    if( koraStatus_->slotInfo( sliceId ).slotState == Hardware::Kora::slotStateInitialized_ )
       handleQosSliceHwStatusDir( sliceHwStatusName( sliceId ) );
 }
 
 void EgressEcnCounterControlSm::handlePortMapVersion() {
-   if( !ecnCounters_.isMounted() || !koraStatus_->portMapValid() )
+   if( !ecnCounters_.isMounted() )
       return;
    VEK_TRACE( trace, 4, "handlePortMapVersion" );
    for( auto const & [ name, slot ] : koraStatus_->slotInfo() ) {

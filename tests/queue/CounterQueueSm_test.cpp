@@ -132,6 +132,13 @@ TEST_F( Reactor, forgetsACardOnce ) {
    start();
    EXPECT_EQ( left( ofCard ), Entries() );
    EXPECT_EQ( left( others ), others );
+   auto card = sw.status()->slotInfo( "Linecard1" );
+   card.cardGenIdTime = sw.moment();
+   sw.change( [ & ] { // others are at work on the port map
+      sw.status()->slotInfoIs( "Linecard1", card );
+      count( ofCard );
+   } );
+   EXPECT_EQ( left( ofCard ), ofCard );
 }
 
 TEST_F( Reactor, subInterfacesBeginAnewWithEachPort ) {

@@ -277,43 +277,128 @@ INSTANTIATE_TEST_SUITE_P( Seeds, QueueRoad, seeds( 21 ) ); // a pair of chip fam
 
 // A port that is on every chip has a place for each way in which chips count. At the other one, a chip counts other queues:
 // the port's own, or those of others.
-TEST( LocalPort, showsWhatItHasSentOnAnyChip ) {
-   using namespace Hardware::Kora;
-   for( auto const & [ baseQPair, ports ] : { std::pair<U16, U32>( 160, 40 ), { 176, 42 } } ) {
-      Sim::Switch sw( 4 );
-      sw.card( 1, Sim::AradB1 ).ports( 4 );
-      sw.card( 2, Sim::Jericho2B0 ).ports( ports );
-      sw.card( 3, Sim::Jericho2B0 ); // none of its ports is mapped
-      KoraTm::PortTmMap const other = sw.port( Vek::format( "Ethernet2/%u", ports - 1 ) );
-      KoraTm::PortTmMap cpu = sw.port( "AclDropPerPort" );
-      cpu.fapPortId = 20;
-      cpu.baseQPair = baseQPair;
-      cpu.numQPairs = 8;
+struct PortOnAnyChip {
+   void map( U16 baseQPair ) {
+      port = sw.port( "AclDropPerPort" );
+      port.fapPortId = 20;
+      port.baseQPair = baseQPair;
+      port.numQPairs = 8;
       sw.change( [ & ] {
-         sw.entity<KoraTm::TmMapping>( "hardware/kora/tm/mapping" )
-            ->portTmMapIs( sw.status()->systemPhyPortId( cpu.intfId ), cpu );
+         auto const id = sw.status()->systemPhyPortId( port.intfId );
+         sw.status()->portMapIs( id, { port.fapId, port.fapPortId } );
+         sw.status()->coreMapIs( id, { port.fapId, port.coreId } );
+         sw.entity<KoraTm::TmMapping>( "hardware/kora/tm/mapping" )->portTmMapIs( id, port );
       } );
       sw.start( KoraCounters::agentFactory );
       sw.run( Sim::Traffic::quiet );
-      auto const send = [ & ]( KoraTm::PortTmMap const & port, FapId fap, U64 packets ) {
-         EgressQueueCrpsIndex onItsWay( majorArad_ );
-         onItsWay.fapPortIs( port.fapPortId );
-         EgressTmCrpsIndex byTm( majorJericho2_ );
-         byTm.qPairIs( port.baseQPair + 7u );
-         U32 const address = useEgqTm( sw.chip( fap )->revision().majorRev ) ? U32{ byTm } : onItsWay.entryAddr();
-         EXPECT_TRUE( sw.count( FlexCounters::EgressQueue_, fap, 0, address, { packets, 64 * packets } ) );
-      };
-      send( other, other.fapId, 5 );
-      for( auto const & [ fap, chip ] : sw.chips() )
-         send( cpu, fap, 10 );
-      sw.run( Sim::Traffic::quiet );
-      std::map<IntfId, U64> shown;
+   }
+
+   void send( KoraTm::PortTmMap const & from, Hardware::Kora::FapId fap, U64 packets ) {
+      Hardware::Kora::EgressQueueCrpsIndex onItsWay( Hardware::Kora::majorArad_ );
+      onItsWay.fapPortIs( from.fapPortId );
+      Hardware::Kora::EgressTmCrpsIndex byTm( Hardware::Kora::majorJericho2_ );
+      byTm.qPairIs( from.baseQPair + 7u );
+      bool const isByTm = Hardware::Kora::useEgqTm( sw.chip( fap )->revision().majorRev );
+      EXPECT_TRUE( sw.count( FlexCounters::EgressQueue_, fap, 0, isByTm ? U32{ byTm } : onItsWay.entryAddr(),
+         { packets, 64 * packets } ) );
+   }
+
+   std::map<IntfId, U64> shown() const {
+      std::map<IntfId, U64> packets;
       Catalogue::QueueReader( Catalogue::queuesOut ).for_each( [ & ]( auto const & key, auto const & its ) {
          if( its.packets )
-            shown[ key.intf.view() ] += its.packets;
+            packets[ key.intf.view() ] += its.packets;
       } );
-      EXPECT_EQ( shown, ( std::map<IntfId, U64>{ { cpu.intfId, 30 }, { other.intfId, 5 } } ) );
+      return packets;
    }
+
+   Sim::Switch sw{ 4 };
+   KoraTm::PortTmMap port;
+};
+
+TEST( LocalPort, showsWhatItHasSentOnAnyChip ) {
+   for( auto const & [ baseQPair, ports ] : { std::pair<U16, U32>( 160, 40 ), { 176, 42 } } ) {
+      PortOnAnyChip its;
+      Sim::Switch & sw = its.sw;
+      sw.card( 1, Sim::AradB1 ).ports( 4 );
+      sw.card( 2, Sim::Jericho2B0 ).ports( ports );
+      sw.card( 3, Sim::Jericho2B0 ); // none of its ports is mapped
+      its.map( baseQPair );
+      KoraTm::PortTmMap const other = sw.port( Vek::format( "Ethernet2/%u", ports - 1 ) );
+      its.send( other, other.fapId, 5 );
+      for( auto const & [ fap, chip ] : sw.chips() )
+         its.send( its.port, fap, 10 );
+      sw.run( Sim::Traffic::quiet );
+      EXPECT_EQ( its.shown(), ( std::map<IntfId, U64>{ { its.port.intfId, 30 }, { other.intfId, 5 } } ) );
+   }
+}
+
+struct MappedForLong { // whatever others say, the port map isn't valid yet
+   explicit MappedForLong( Vek::Ptr<Hardware::Kora::Status> const & status )
+      : status( status, this, { { Hardware::Kora::Status::portMapValidAttr, &MappedForLong::handleValid } } ) {
+      status->portMapValidIs( false );
+   }
+
+   void handleValid() {
+      if( status->portMapValid() )
+         status->portMapValidIs( false );
+   }
+
+   Vek::Watch<Hardware::Kora::Status> const status;
+};
+
+// Also what a card has sent that comes while others are at work on the port map, wherever the last one had that port's
+// queues, and while its chip is told anew.
+TEST( LocalPort, showsWhatANewCardHasSentBeforeThePortMapIsValid ) {
+   for( auto const & [ former, now ] :
+      { std::pair( Sim::AradB1, Sim::Jericho2B0 ), { Sim::Jericho2B0, Sim::AradB1 } } ) {
+      PortOnAnyChip its;
+      Sim::Switch & sw = its.sw;
+      sw.card( 1, now );
+      Hardware::Kora::FapId const fap = sw.card( 2, former ).fap();
+      its.map( 160 );
+      its.send( its.port, fap, 1000 );
+      sw.run( Sim::Traffic::quiet );
+      std::optional<MappedForLong> others( sw.status() );
+      sw.pull( 2 );
+      sw.card( 2, now );
+      sw.run( Sim::Traffic::quiet );
+      its.send( its.port, fap, 10 );
+      sw.run( Sim::Traffic::quiet );
+      std::map<IntfId, U64> const sent{ { its.port.intfId, 10 } };
+      EXPECT_EQ( its.shown(), sent );
+      others.reset();
+      sw.change( [] {} );
+      EXPECT_EQ( its.shown(), sent );
+      sw.status()->fapRevisionDel( fap );
+      sw.status()->fapNumCoresDel( fap );
+      EXPECT_EQ( Accessor( sw ).read( { its.port.intfId } ),
+         ( Shown{ { its.port.intfId.stringValue() + " queue 0", { 0, 0, 0, 0, 10, 640, 0, 0 } } } ) );
+   }
+}
+
+// A port is new when an agent begins, and its card's family is told only later.
+TEST( QueuesIn, stayWhenTheCardOfTheirPortIsTold ) {
+   Sim::Switch sw( 4 );
+   Queues queues( sw, 1 );
+   sw.card( 1, Sim::Jericho2cA1 ).ports( 2 );
+   sw.card( 3, Sim::Jericho2cA1 ).ports( 2 );
+   sw.start( KoraCounters::agentFactory );
+   sw.run( 1 );
+   sw.stop();
+   sw.card( 3 ).ports( 1 );
+   auto const slot = sw.status()->slotInfo( "Linecard3" );
+   auto untold = slot;
+   untold.fapType = Hardware::Kora::fapTypeUnknown_;
+   sw.status()->slotInfoIs( "Linecard3", untold );
+   sw.start( KoraCounters::agentFactory );
+   sw.run( Sim::Traffic::quiet );
+   U32 const address = 2 * sw.port( "Ethernet3/3" ).baseVoq;
+   EXPECT_TRUE( sw.count( FlexCounters::IngressVoq_, sw.card( 1 ).fap(), 0, address, { 10, 640 } ) );
+   sw.run( Sim::Traffic::quiet );
+   sw.status()->slotInfoIs( "Linecard3", slot );
+   EXPECT_EQ( Accessor( sw ).read( { "Ethernet3/3" } ),
+      ( Shown{ { "Ethernet3/3 queue 0", { 10, 640, 0, 0, 0, 0, 0, 0 } } } ) );
 }
 
 } // namespace

@@ -313,6 +313,22 @@ TEST_F( Ecn, countsForPortsThatComeWhileOthersAreAtWorkOnTheMap ) {
    EXPECT_EQ( shown( { "Ethernet3/2", 5 } ), 20 );
 }
 
+// What the former card has counted goes, and what the new one has by the time when the map is valid stays.
+TEST_F( Ecn, beginAnewWithACardThatComesWhileOthersAreAtWorkOnTheMap ) {
+   auto const sm = makeBehindTheDoor();
+   auto const count = [ & ] { sm->updateCounters( EgressEcn_, 1, 0, 0x305, 10, 1000 ); };
+   count();
+   koraStatus->portMapValidIs( false );
+   auto slot = koraStatus->slotInfo( "Linecard3" );
+   slot.cardGenIdTime = 2;
+   koraStatus->slotInfoIs( "Linecard3", slot );
+   EXPECT_EQ( shown( { "Ethernet3/1", 5 } ), 0 );
+   count();
+   koraStatus->portMapValidIs( true );
+   koraStatus->portMapVersionNumberInc( 1 );
+   EXPECT_EQ( shown( { "Ethernet3/1", 5 } ), 10 );
+}
+
 // The QoS agent has started anew, and tells by another entity what it wants: one queue as before, and one no more.
 TEST_F( Ecn, followsASliceThatIsReplaced ) {
    intf->counterEnabledIs( 6, true );
