@@ -1,8 +1,8 @@
 #include "agent/SettledStatus.h"
 
-#include "base/AgentTrace.h"
 #include "kora/Presence.h"
 #include "vek/KeyWatch.h"
+#include "vek/Trace.h"
 
 #include <unordered_set>
 
@@ -11,6 +11,8 @@ namespace KoraCounters {
 using namespace Hardware::Kora;
 
 namespace {
+
+Vek::Trace trace( "SettledStatus" ); // who is there, and who waits: cards and chips at level 0, ports and queues at 1
 
 template<class Key>
 Key keyOf( Vek::Attr<Key> );
@@ -50,8 +52,10 @@ class SettledStatus::MapOf : public Map {
    }
 
    void settle() override {
-      for( Key const & key : std::exchange( waiting_, {} ) )
+      for( Key const & key : std::exchange( waiting_, {} ) ) {
+         VEK_TRACE( trace, 1, Its::name(), " of ", key, " is settled" );
          Its::copy( *told_.get(), settled_, key );
+      }
    }
 
  private:
@@ -61,7 +65,9 @@ class SettledStatus::MapOf : public Map {
          return;
       }
       waiting_.insert( key );
-      if( Its::has( settled_, key ) )
+      bool const isNew = !Its::has( settled_, key );
+      VEK_TRACE( trace, 1, Its::name(), " of ", key, isNew ? " is new" : " waits for valid maps" );
+      if( !isNew )
          return;
       bool const isValid = door_.tmMapping->tmMapValid();
       door_.tmMapping->tmMapValidIs( false );
@@ -80,6 +86,7 @@ class SettledStatus::MapOf : public Map {
       struct Its {                                                                                                   \
          using Entity = Class;                                                                                       \
          using Key = decltype( keyOf( Class::x##Attr ) );                                                            \
+         static consteval char const * name() { return #x; }                                                         \
          static consteval auto attribute() { return Class::x##Attr; }                                                \
          static auto all( Class const & its ) { return its.x(); }                                                    \
          static bool has( Class const & its, Key const & key ) { return its.x##Has( key ); }                         \
@@ -154,13 +161,16 @@ SettledStatus::~SettledStatus() = default;
 
 void SettledStatus::handleSlot( Vek::String const & name ) {
    SlotInfo const its = toldStatus_->slotInfo( name ), former = status->slotInfo( name );
-   if( !toldStatus_->slotInfoHas( name ) || !isWhole( its ) )
+   if( !toldStatus_->slotInfoHas( name ) || !isWhole( its ) ) {
+      VEK_TRACE( trace, 0, name, " stays as it was, or waits: told is ", its );
       return;
+   }
    bool const isSame = !status->slotInfoHas( name ) || its.cardGenIdTime == former.cardGenIdTime;
    for( U32 chip = 0; !its.firstFapId.isNull() && chip != status->maxFapsPerSlot(); ++chip )
       settleChip( its.firstFapId + chip, isSame && !hasLeft( *toldStatus_.get(), its.firstFapId + chip ) );
    if( its == former )
       return; // a card that was pulled before it was whole
+   VEK_TRACE( trace, 0, name, " is settled: ", its );
    status->slotInfoIs( name, its );
    if( its.slotType == linecardSlot )
       tellPortsAgain();
@@ -195,6 +205,8 @@ void SettledStatus::settleChip( FapId fap, bool stays ) {
    if( !revision.isFapRevUnknown() && !info.fapRevision.isFapRevUnknown()
       && fapRevToFapType( revision ) != fapRevToFapType( info.fapRevision ) ) {
       bool const isKnown = stays && !formerRevision.isFapRevUnknown() && formerInfo != FapInfo();
+      VEK_TRACE( trace, 0, "chip ", fap, isKnown ? " stays as it was" : " waits", ": told as ", revision, " and as ",
+         info.fapRevision );
       revision = isKnown ? formerRevision : FapRevision();
       info = isKnown ? formerInfo : FapInfo();
    }
@@ -217,6 +229,8 @@ void SettledStatus::settleChip( FapId fap, bool stays ) {
    if( !info.fapRevision.isFapRevUnknown() )
       info.numCores = std::min( info.numCores, coresOf( info.fapRevision ) );
 
+   if( info != formerInfo || revision != formerRevision )
+      VEK_TRACE( trace, 0, "chip ", fap, " is settled: ", revision, ", ", info );
    if( info != formerInfo )
       chips->fapInfoDel( fap );
    if( revision != formerRevision ) {
@@ -247,6 +261,7 @@ void SettledStatus::settleChip( FapId fap, bool stays ) {
 void SettledStatus::handleMapValid() {
    if( mapsChange_ || mapsAreTold() )
       return;
+   VEK_TRACE( trace, 0, "others are at work on the maps" );
    mapsChange_ = true;
    status->portMapValidIs( false );
    status->portMapValidIs( true );
@@ -257,6 +272,7 @@ void SettledStatus::handleMapVersion() {
    if( !mapsAreTold() )
       return;
    bool const isNew = std::exchange( mapsChange_, false );
+   VEK_TRACE( trace, 0, isNew ? "the maps are valid again" : "the maps have another number" );
    tmMapping->tmMapValidIs( false );
    for( auto const & map : maps_ )
       map->settle();

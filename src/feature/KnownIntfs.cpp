@@ -1,5 +1,7 @@
 #include "feature/KnownIntfs.h"
 
+#include "vek/Trace.h"
+
 #include <cmath>
 #include <memory>
 
@@ -13,6 +15,8 @@ using Nelto::IntfId;
 using Nelto::SubIntfId;
 
 namespace {
+
+Vek::Trace trace( "KnownIntfs" );
 
 bool isPort( IntfId const & intfId ) {
    return Nelto::EthIntfId::isEthIntfId( intfId ) && !SubIntfId::isSubIntfId( intfId );
@@ -107,7 +111,14 @@ void KnownIntfs::handleIntf( IntfId const & intfId ) {
 }
 
 void KnownIntfs::handleIntfAlone( IntfId const & intfId ) {
-   if( !( told( intfId ) & more_ ) )
+   U32 const its = told( intfId );
+   VEK_TRACE( trace, 0, intfId,
+      isThere( intfId )      ? " is there"
+         : intfHas( intfId ) ? " goes"
+                             : " isn't there",
+      ". Told are its:", its & status_ ? " status" : "", its & place_ ? " port" : "",
+      its & more_ ? " number or configuration" : "", its & lag_ ? " port-channel" : "" );
+   if( !( its & more_ ) )
       subIntfs_.erase( intfId );
    else if( SubIntfId::isSubIntfId( intfId ) )
       subIntfs_.insert( intfId );
