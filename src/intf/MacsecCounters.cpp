@@ -121,8 +121,10 @@ std::optional<MacsecCounters::Counted> MacsecCounters::counted( IntfId const & i
    Vek::Seconds const card = cardGenIdTime( *koraStatus_, intfId );
    if( engine->counterHas( intfId ) && current.timestamp >= card )
       localCopy().currentIs( { intfId, current } );
-   else if( begun ) // for now; it may come back with its totals
-      return Counted{ { last.timestamp }, last.timestamp };
+   else if( begun ) { // for now; it may come back with its totals, and its port counts errors on this card
+      Vek::Seconds const since = std::max( last.timestamp, card );
+      return Counted{ { since }, since };
+   }
    if( !begun )
       return std::nullopt;
    if( last.timestamp < card )

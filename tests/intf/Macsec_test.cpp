@@ -162,6 +162,11 @@ TEST( MacsecPorts, ofAnotherCardBeginAnew ) {
             port.start();
          port.sw.run( 5 );
          EXPECT_EQ( port.inUcast(), 0 );
+         port.count( { { 0x55, 5 } } ); // errors, which the port counts for itself
+         port.sw.run( 5 );
+         port.start();
+         port.sw.run( 5 );
+         EXPECT_EQ( port.published().ethStatistics.counter[ 17 ], 5 );
          total( 1500 );
          EXPECT_EQ( port.inUcast(), 1500 );
       }
