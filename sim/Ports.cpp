@@ -92,9 +92,15 @@ void Ports::handleRead( Chip const * chip, Chip::Place const & place, U64 count 
 // ---- What the agent does with them ----
 
 void Ports::handlePublished( Port & port, IntfId const & intf ) {
-   if( !port.any( &Rate::read ) )
+   F64 const now = polls_->timestampLastPoll(); // when they were read
+   if( !port.any( &Rate::read ) ) {
+      port.missed = port.missed ? port.missed : now;
+      if( now - port.missed > patience )
+         for( auto & [ counter, its ] : port.rates )
+            its.rate = 0;
       return;
-   F64 const now = polls_->timestampLastPoll();     // when they were read
+   }
+   port.missed = 0;
    bool const all = !port.begun || !port.published; // begin with this poll
    if( port.begun )                                 // the first read tells nothing, nor what was counted before it
       port.discards = port.taken[ discardsIn ];
@@ -150,6 +156,7 @@ void Ports::handleStart() {
       for( U32 column = 0; column != numColumns; ++column )
          port.counted[ column ] -= port.taken[ column ];
       port.discards = 0;
+      port.missed = 0;
       port.taken = {};
       bool const begins = port.next || port.any( &Rate::untouched );
       for( auto & [ counter, its ] : port.rates )

@@ -58,6 +58,7 @@ class Ports : public Traffic {
       Row taken{};               // read, and not yet published
       U64 discards = 0;          // read, and published by the next poll
       F64 published = 0;         // last time
+      F64 missed = 0;            // the first poll since then that couldn't read it
       U32 loadInterval = 0;      // of its rates, as of the poll under way
       std::map<U32, Rate> rates; // by counter
    };

@@ -13,6 +13,8 @@ struct LoadInterval {
    VEK_VALUE( LoadInterval, seconds );
 };
 
+constexpr F64 patience = 300; // with who can't tell his counts: until then, his rates stay as they are
+
 // How much what was counted in `elapsed` seconds moves a rate. An interface's own interval wins over the
 // global one.
 inline F64 movingWeight( F64 elapsed, LoadInterval own, LoadInterval global ) {

@@ -5,8 +5,10 @@
 //  - While nobody reads the chips, time() stands still.
 //  - What comes since the last update came in the time since then. But what a chip tells that was out of reach for long,
 //    came since(). The owner is asked for an update right before the chip tells it, and right after.
-//  - Who shows what a single chip counts can keep his rates while it isUnread().
+//  - Who shows what a single chip counts keeps his rates while it isAwaited(): it can't be read, but it was five minutes
+//    ago.
 
+#include "interface/Rates.h"
 #include "keldo/Keldo.h"
 #include "kora/Allocation.h"
 #include "vek/Loop.h"
@@ -26,7 +28,13 @@ class RateClock {
 
    Vek::Seconds since() const { return since_; } // 0: since the last update
 
-   bool isUnread( Hardware::Kora::FapId fap ) const { return polls_ && polls_->chipPolls( fap ).isUnread(); }
+   Vek::Seconds readTime( Hardware::Kora::FapId fap ) const { // when all was told that the chip had counted
+      return polls_ ? std::min( time(), polls_->chipPolls( fap ).unreadSince ) : time();
+   }
+
+   bool isAwaited( Hardware::Kora::FapId fap ) const {
+      return polls_ && polls_->chipPolls( fap ).isUnread() && time() - readTime( fap ) <= Interface::patience;
+   }
 
  private:
    using Polls = Hardware::Kora::CounterEnginePollStatus;

@@ -53,7 +53,7 @@ bool CounterInterfaceSm::doEnqueueCmds() {
       VEK_TRACE( intfTrace, 1, "CounterInterfaceSm::doEnqueueCmds -", why );
       FLIT( intfFlitlog, why );
       for( auto const & [ intfId, sm ] : counterDirSm_ )
-         pfcWatchdog_->portSkipped( intfId );
+         doSkipPort( sm->licd(), System::currentTime() );
       return false;
    };
    if( !in_.fapInfoDir->fapInfos() )
@@ -115,15 +115,32 @@ bool CounterInterfaceSm::doProcessResults() {
    return true;
 }
 
+void CounterInterfaceSm::doSkipPort( LocalIntfCounterDir & licd, Vek::Seconds now ) {
+   pfcWatchdog_->portSkipped( licd.intfId );
+   doMissRates( licd, now );
+}
+
+// A port that can't be read for long shows no traffic.
+void CounterInterfaceSm::doMissRates( LocalIntfCounterDir & licd, Vek::Seconds now ) {
+   if( !licd.rates.miss( now ) )
+      return;
+   auto & table = in_.allEthIntfCounters->counter();
+   if( EthIntfCounterPlinx * const published = table.entry( licd.intfId, licd.published ) ) {
+      published->intfRates = { .updateTime = published->intfRates.updateTime };
+      in_.allEthIntfCounters->counterCommit( published );
+   }
+}
+
 void CounterInterfaceSm::doProcessPort( LocalIntfCounterSm & sm, Vek::Seconds readTime ) {
    LocalIntfCounterDir & licd = sm.licd();
    if( !licd.readsAsked() ) {
-      pfcWatchdog_->portSkipped( licd.intfId );
+      doSkipPort( licd, readTime );
       return;
    }
    Flitlogger::BlockTimer const blockTimer( intfFlitlog, " schan deq" );
    switch( sm.readResponses() ) {
    case LocalIntfCounterDir::nothing:
+      doMissRates( licd, readTime );
       break;
    case LocalIntfCounterDir::firstReads:
       FLIT( intfFlitlog, "CounterInterfaceSm::doProcessResults SR state: ", licd.scrubReadState(),
@@ -176,7 +193,7 @@ void CounterInterfaceSm::doCountIntf( LocalIntfCounterDir & licd, Vek::Seconds r
    if( macsec ) { // which counts on a time of its own
       rates.updateTime = macsec->since;
       rates = updateIntfMovingAverages( rates, counted.intf, counted.intf.timestamp, licd.loadInterval, global );
-      if( readTime - total.timestamp > PortRates::patience ) // the engine has fallen silent
+      if( readTime - total.timestamp > Interface::patience ) // the engine has fallen silent
          rates = { .updateTime = rates.updateTime };
       licd.rates.takeOver( rates, licd, readTime );
    } else

@@ -116,6 +116,8 @@ class CounterInterfaceSm : public RegisterPollSm {
    void handleProcessRequest();
    void handlePeriodPoll();
    void doProcessPort( LocalIntfCounterSm & sm, Vek::Seconds readTime );
+   void doSkipPort( LocalIntfCounterDir & port, Vek::Seconds now ); // a poll doesn't read it
+   void doMissRates( LocalIntfCounterDir & port, Vek::Seconds now );
    void doCountIntf( LocalIntfCounterDir & port, Vek::Seconds readTime );
 
    CounterInterfaceInputs const in_;

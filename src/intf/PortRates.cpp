@@ -2,6 +2,8 @@
 
 #include "intf/LocalIntfCounterDir.h"
 
+#include <algorithm>
+
 namespace KoraCounters {
 
 using Interface::IntfRates;
@@ -45,7 +47,18 @@ void PortRates::takeOver( IntfRates const & rates, LocalIntfCounterDir const & p
 
 void PortRates::begin( Vek::Seconds now ) {
    for( Part & part : parts_ )
-      part = { now - part.since > patience ? 0 : part.rate, now };
+      part = { now - part.since > Interface::patience ? 0 : part.rate, now };
+}
+
+bool PortRates::miss( Vek::Seconds now ) {
+   if( missedSince_ <= std::ranges::max( parts_, {}, &Part::since ).since )
+      missedSince_ = now;
+   if( now - missedSince_ <= Interface::patience )
+      return false;
+   bool ends = false;
+   for( Part & part : parts_ )
+      ends |= std::exchange( part.rate, 0 ) != 0;
+   return ends;
 }
 
 void PortRates::update(
@@ -69,7 +82,7 @@ void PortRates::update(
          part.rate += ( static_cast<F64>( port.val( counterEnum ) ) / elapsed - part.rate ) * weight;
       if( port.isAnswered( counterEnum ) )
          part.since = now;
-      else if( before - part.since > patience )
+      else if( before - part.since > Interface::patience )
          part.rate = 0;
       rates.*rate += part.rate;
    }

@@ -11,8 +11,6 @@ class LocalIntfCounterDir;
 
 class PortRates {
  public:
-   static constexpr Vek::Seconds patience = 300; // with whoever tells no counts
-
    // What a former agent has published.
    explicit PortRates( Interface::IntfRates const & rates = {} );
 
@@ -22,6 +20,9 @@ class PortRates {
    // After any other poll.
    void update( Interface::IntfRates & rates, LocalIntfCounterDir const & port, Vek::Seconds now,
       Interface::LoadInterval global );
+
+   // After a poll that has read nothing. True: there have been such polls for too long, and the rates have ended.
+   bool miss( Vek::Seconds now );
 
    // After a poll in which others have counted the frames, and made these rates of them.
    void takeOver( Interface::IntfRates const & rates, LocalIntfCounterDir const & port, Vek::Seconds now );
@@ -35,6 +36,7 @@ class PortRates {
    };
 
    std::array<Part, 9> parts_{};
+   Vek::Seconds missedSince_ = 0; // if that is later than any register was read
 };
 
 } // namespace KoraCounters

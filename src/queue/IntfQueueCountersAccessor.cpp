@@ -87,7 +87,7 @@ void IntfQueueCountersAccessor::updateQueueCounterRates( Uxo::FlexCounter::RateC
       F64 const elapsed = clock.time() - published->updateTime;
       F64 const period = clock.since() ? clock.time() - clock.since() : elapsed;
       // What a chip tells late concerns nobody else. Who waits for a chip of his own isn't silent.
-      bool const waits = clock.since() ? deltas == IntfQueueStats() : clock.isUnread( portTmMap.fapId );
+      bool const waits = clock.since() ? deltas == IntfQueueStats() : clock.isAwaited( portTmMap.fapId );
       if( elapsed < 0 || period <= 0 || waits )
          continue;
       bool const countsOnEgqTm = useEgqTm( tmMapping->fapTmMap( portTmMap.fapId ).fapRevision.majorRev );

@@ -242,17 +242,29 @@ TEST_F( SteadyStream, isNotThatOfAnotherCard ) {
    EXPECT_EQ( ofQueue(), 0 );
 }
 
-// Else a port that is down would show traffic as long as it has a broken register.
-TEST_F( SteadyStream, isForgottenWhereItsRegisterCannotBeReadAnyMore ) {
-   flow( 60 );
-   port.chip()->errorIs( port.place( port.inUcastFrames ), 7 );
-   port.sw.run( 400 );
-   EXPECT_LT( ofPort(), 1 );
-   port.chip()->errorIs( port.place( port.inUcastFrames ), 0 );
-   highest = 0;
-   flow( 60 );
-   EXPECT_NEAR( ofPort(), 1000, 50 );
-   EXPECT_LT( highest, 1150 );
+// Else a port that is down would show traffic as long as it has a broken register, or a chip that is out of reach.
+TEST_F( SteadyStream, isForgottenWhereItCannotBeReadAnyMore ) {
+   for( bool const isTheChip : { false, true } ) {
+      auto const readableIs = [ & ]( bool its ) {
+         if( isTheChip ) {
+            port.sw.coprocessorIs( 3, its );
+            port.chip()->hardwarePresentIs( its );
+         } else
+            port.chip()->errorIs( port.place( port.inUcastFrames ), its ? 0 : 7 );
+      };
+      flow( 60 );
+      readableIs( false );
+      port.sw.run( 200 );
+      EXPECT_NEAR( ofPort(), 1000, 50 );
+      port.sw.run( 200 );
+      EXPECT_LT( ofPort(), 1 );
+      EXPECT_LT( ofQueue(), 1 );
+      readableIs( true );
+      highest = 0;
+      flow( 60 );
+      EXPECT_NEAR( ofPort(), 1000, 50 );
+      EXPECT_LT( highest, 1150 );
+   }
 }
 
 } // namespace
