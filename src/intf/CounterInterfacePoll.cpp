@@ -191,6 +191,8 @@ void CounterInterfaceSm::doCountIntf( LocalIntfCounterDir & licd, Vek::Seconds r
    Interface::IntfRates & rates = published->intfRates;
    auto const global = in_.globalIntfConfig->loadInterval();
    if( macsec ) { // which counts on a time of its own
+      if( macsec->since - rates.updateTime > Interface::patience ) // nobody knows what came between
+         rates = {};
       rates.updateTime = macsec->since;
       rates = updateIntfMovingAverages( rates, counted.intf, counted.intf.timestamp, licd.loadInterval, global );
       if( readTime - total.timestamp > Interface::patience ) // the engine has fallen silent

@@ -75,8 +75,10 @@ void IntfQueueCountersSm::setCurrentIntfQueueCounter( IntfId const & intfId ) {
    if( !intfQueueCountersAccessor_->queueCounterWriterConfig()->intfHas( intfId )
       || before.updateTime < status.slotInfo( intfIdToLinecardName( status, intfId ) ).cardGenIdTime )
       before = {}; // else a former agent has rated it all along
+   // What is told from now on came since then.
+   Vek::Seconds const told = rateClock_.readTime( status.portMap( status.systemPhyPortId( intfId ) ).fapId );
    Interface::QueueCounter::IntfQueueCounter entry{ .intfId = intfId,
-      .updateTime = std::max( before.updateTime, rateClock_.time() ) }; // what is told from now on came since then
+      .updateTime = std::max( before.updateTime, told ) };
    for( U32 queue = 0; queue != in.size(); ++queue ) {
       IntfQueueRateStat its = out[ queue ];
       its += in[ queue ];

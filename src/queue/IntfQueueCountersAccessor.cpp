@@ -85,7 +85,7 @@ void IntfQueueCountersAccessor::updateQueueCounterRates( Uxo::FlexCounter::RateC
       }
       IntfQueueStats & deltas = counter->intfQueueStat;
       F64 const elapsed = clock.time() - published->updateTime;
-      F64 const period = clock.since() ? clock.time() - clock.since() : elapsed;
+      F64 const period = clock.since() ? std::max( elapsed, clock.time() - clock.since() ) : elapsed;
       // What a chip tells late concerns nobody else. Who waits for a chip of his own isn't silent.
       bool const waits = clock.since() ? deltas == IntfQueueStats() : clock.isAwaited( portTmMap.fapId );
       if( elapsed < 0 || period <= 0 || waits )
@@ -118,7 +118,6 @@ void IntfQueueCountersAccessor::updateQueueCounterRates( Uxo::FlexCounter::RateC
 }
 
 void IntfQueueCountersAccessor::clearAllQueueCounterRates() {
-   Vek::Seconds const now = Vek::System::currentTime();
    for( auto const & [ intfId, deltas ] : deltaCounters() ) {
       IntfQueueCounter * const entry = allIntfQueueCounters_->intfQueueCounter().entry( intfId );
       if( !entry ) {
@@ -128,7 +127,6 @@ void IntfQueueCountersAccessor::clearAllQueueCounterRates() {
       }
       for( U32 queue = 0; queue != queues; ++queue )
          entry->intfQueueRates[ queue ] = {};
-      entry->updateTime = now;
       allIntfQueueCounters_->intfQueueCounterCommit( entry );
       deltas->intfQueueStat = {};
    }

@@ -123,11 +123,11 @@ TEST_F( IntfQueueCounters, dropsOfAmbiguousClassesCountOnce ) {
    for( U32 const pairs : { 1, 2 } ) {
       numQPairsIs( pairs );
       accessor->clearAllQueueCounterRates();
-      update( 2000 );
+      update( pairs * 1e9 );
       drop( 1, 10 );
       drop( 5, 20 );
-      update( 1e9 ); // long enough for a mere mean
-      F64 const second = ( 1e9 - 2000 );
+      F64 const second = 1e9;
+      update( pairs * 1e9 + second ); // long enough for a mere mean
       EXPECT_NEAR( dropRate( 1 ) * second, pairs == 1 ? 30 : 10, 1e-3 );
       EXPECT_NEAR( dropRate( 5 ) * second, pairs == 1 ? 0 : 20, 1e-3 );
    }

@@ -31,15 +31,18 @@ struct SteadyStream : testing::Test {
       frames += more;
    }
 
+   void tell() { // now and then, the engine says what it has counted
+      UxoMacSec::Counters::MacSecIntfCounters its{ Vek::System::currentTime() };
+      its.counter[ 22 ] = frames;
+      port.sw.table<UxoMacSec::Counters::Status>( "hardware/counter/macsec/Linecard3" )
+         ->counterIs( { port.intf, its } );
+   }
+
    void flow( Vek::Seconds duration ) {
       for( Vek::Seconds const end = Vek::System::currentTime() + duration; Vek::System::currentTime() < end; ) {
          come( 500 );
-         if( frames % 5000 == 0 ) { // the engine tells what it has counted now and then
-            UxoMacSec::Counters::MacSecIntfCounters its{ Vek::System::currentTime() };
-            its.counter[ 22 ] = frames;
-            port.sw.table<UxoMacSec::Counters::Status>( "hardware/counter/macsec/Linecard3" )
-               ->counterIs( { port.intf, its } );
-         }
+         if( frames % 5000 == 0 )
+            tell();
          port.sw.run( 0.5 );
          if( port.agent && port.sw.agent() ) {
             highest = std::max( { highest, ofPort(), ofQueue() } );
@@ -120,6 +123,23 @@ TEST_F( SteadyStream, showsItsRateAfterAnyBreak ) {
             port.chip()->hardwarePresentIs( true );
             port.sw.coprocessorIs( 3, true );
          } },
+      { "it is so for some seconds, whenever rates were told",
+         [ & ] {
+            for( U32 times = 0; times != 5; ++times ) {
+               port.chip()->hardwarePresentIs( false );
+               flow( 7 );
+               port.chip()->hardwarePresentIs( true );
+               flow( 9 );
+            }
+         } },
+      { "the agent begins anew meanwhile",
+         [ & ] {
+            port.chip()->hardwarePresentIs( false );
+            flow( 60 );
+            port.start();
+            flow( 3 );
+            port.chip()->hardwarePresentIs( true );
+         } },
       { "the port is protected for a while",
          [ & ] {
             auto const protection = port.sw.entity<Macsec::Status>( "macsec/status" );
@@ -138,6 +158,15 @@ TEST_F( SteadyStream, showsItsRateAfterAnyBreak ) {
             stop();
             flow( 60 );
             port.start();
+         } },
+      { "none for long, and the coprocessor comes after it",
+         [ & ] {
+            stop();
+            port.sw.coprocessorIs( 3, false );
+            flow( 400 );
+            port.start();
+            flow( 5 );
+            port.sw.coprocessorIs( 3, true );
          } },
    };
    flow( 60 );
@@ -163,17 +192,24 @@ TEST_F( SteadyStream, goesOnWithAnotherStatus ) {
    EXPECT_NEAR( ofQueue(), 1000, 100 );
 }
 
-// Over five minutes, as usual. The port was set up anew meanwhile, and is silent by now.
+// Over five minutes, as usual. The port was set up anew meanwhile, or its protection began, and it is silent by now.
 TEST_F( SteadyStream, isNotThatOfAnHourAgo ) {
-   flow( 60 );
-   loadIntervalIs( 300 );
-   stop();
-   setUpAnew();
-   port.sw.run( 3600 );
-   port.start();
-   port.sw.run( 30 );
-   EXPECT_LT( ofPort(), 1 );
-   EXPECT_LT( ofQueue(), 1 );
+   for( bool const beginsProtection : { false, true, false } ) { // which stays
+      loadIntervalIs( 5 );
+      flow( 60 );
+      loadIntervalIs( 300 );
+      stop();
+      if( beginsProtection )
+         port.sw.entity<Macsec::Status>( "macsec/status" )->intfIs( port.intf );
+      else
+         setUpAnew();
+      port.sw.run( 3600 );
+      tell();
+      port.start();
+      port.sw.run( 30 );
+      EXPECT_LT( ofPort(), 1 );
+      EXPECT_LT( ofQueue(), 1 );
+   }
 }
 
 // Nor does what comes in one poll stand for the time before it: over five minutes, these are 333 a second.
@@ -194,17 +230,20 @@ TEST_F( SteadyStream, makesNoMoreOfABurstThanCame ) {
    EXPECT_LT( highest, 340 );
 }
 
-// All queue rates begin at 0 while the chip is out of reach. What it tells then came in all that time.
+// All queue rates begin at 0 while the chip is out of reach, or nobody polls. What it tells then came in all that time.
 TEST_F( SteadyStream, comesAsNoFloodAfterAClear ) {
-   flow( 60 );
-   port.chip()->hardwarePresentIs( false );
-   flow( 60 );
-   port.sw.entity<Qos::Status>( "qos/status" )->tcToTxQueueIs( 7, 6 );
-   flow( 3 );
-   port.chip()->hardwarePresentIs( true );
-   flow( 40 );
-   EXPECT_LT( highest, 1150 );
-   EXPECT_NEAR( ofQueue(), 1000, 50 );
+   auto const drains = port.sw.entity<VoqCounters::Config>( "hardware/kora/counter/voq/config" );
+   for( bool const polled : { true, false } ) {
+      flow( 60 );
+      polled ? port.chip()->hardwarePresentIs( false ) : drains->pollPeriodIs( 0 );
+      flow( 60 );
+      port.sw.entity<Qos::Status>( "qos/status" )->tcToTxQueueIs( 7, polled ? 6 : 7 );
+      flow( 3 );
+      polled ? port.chip()->hardwarePresentIs( true ) : drains->pollPeriodIs( 1 );
+      flow( 40 );
+      EXPECT_LT( highest, 1150 ) << polled;
+      EXPECT_NEAR( ofQueue(), 1000, 50 ) << polled;
+   }
 }
 
 // Another card drops what it can't send on to the port. What it tells after a while out of reach came in all that time.
