@@ -330,6 +330,12 @@ TEST( LocalPort, showsWhatItHasSentOnAnyChip ) {
          its.send( its.port, fap, 10 );
       sw.run( Sim::Traffic::quiet );
       EXPECT_EQ( its.shown(), ( std::map<IntfId, U64>{ { its.port.intfId, 30 }, { other.intfId, 5 } } ) );
+      for( auto const & [ fap, chip ] : sw.chips() ) { // others tell them anew
+         sw.status()->fapRevisionDel( fap );
+         sw.status()->fapNumCoresDel( fap );
+      }
+      EXPECT_EQ( Accessor( sw ).read( { its.port.intfId } ),
+         ( Shown{ { its.port.intfId.stringValue() + " queue 0", { 0, 0, 0, 0, 30, 1920, 0, 0 } } } ) );
    }
 }
 
@@ -348,7 +354,7 @@ struct MappedForLong { // whatever others say, the port map isn't valid yet
 };
 
 // Also what a card has sent that comes while others are at work on the port map, wherever the last one had that port's
-// queues, and while its chip is told anew.
+// queues.
 TEST( LocalPort, showsWhatANewCardHasSentBeforeThePortMapIsValid ) {
    for( auto const & [ former, now ] :
       { std::pair( Sim::AradB1, Sim::Jericho2B0 ), { Sim::Jericho2B0, Sim::AradB1 } } ) {
@@ -370,10 +376,6 @@ TEST( LocalPort, showsWhatANewCardHasSentBeforeThePortMapIsValid ) {
       others.reset();
       sw.change( [] {} );
       EXPECT_EQ( its.shown(), sent );
-      sw.status()->fapRevisionDel( fap );
-      sw.status()->fapNumCoresDel( fap );
-      EXPECT_EQ( Accessor( sw ).read( { its.port.intfId } ),
-         ( Shown{ { its.port.intfId.stringValue() + " queue 0", { 0, 0, 0, 0, 10, 640, 0, 0 } } } ) );
    }
 }
 
