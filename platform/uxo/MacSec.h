@@ -10,6 +10,8 @@
 namespace UxoMacSec::Counters {
 
 struct MacSecIntfCounters {
+   enum { inUcastPkts = 22 };
+
    F64 timestamp = 0;
    std::array<U64, 48> counter{};
 

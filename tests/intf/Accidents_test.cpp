@@ -337,8 +337,7 @@ TEST_F( IntfAccidents, interfacesComeAndGo ) {
    auto const writer =
       port.sw.entity<Interface::EthIntfCounterWriterStatus>( "interface/ethIntfCounter/writerStatus/KoraCounters" );
    EXPECT_TRUE( writer->intf( port.intf ) );
-   port.agent = nullptr;
-   port.sw.stop();
+   port.stop();
    statuses->intfStatusDel( port.intf ); // while nobody is there
    port.start();
    EXPECT_FALSE( port.agent->allEthIntfCounters()->counterHas( port.intf ) );

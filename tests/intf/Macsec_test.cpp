@@ -10,12 +10,10 @@ namespace {
 // The port counts all frames, the engine those that count.
 TEST( MacsecPorts, areCountedByTheirEngine ) {
    PortOnSwitch port( Sim::JerichoB0 );
-   auto const engine = port.sw.table<UxoMacSec::Counters::Status>( "hardware/counter/macsec/Linecard3" );
+   auto const engine = port.engine();
    auto const protection = port.sw.entity<Macsec::Status>( "macsec/status" );
    auto const total = [ & ]( U64 frames ) {
-      UxoMacSec::Counters::MacSecIntfCounters its{ Vek::System::currentTime() };
-      its.counter[ 22 ] = frames;
-      engine->counterIs( { port.intf, its } );
+      port.engineTells( frames );
       port.count( { { port.inUcastFrames, 1'000'000 } } );
       port.sw.run( 2 );
    };
@@ -33,8 +31,7 @@ TEST( MacsecPorts, areCountedByTheirEngine ) {
       { "", [ & ] { total( 1100 ); }, 100 },
       { "the agent is away",
          [ & ] {
-            port.agent = nullptr;
-            port.sw.stop();
+            port.stop();
             total( 1110 );
             port.start();
             port.sw.run( 1 );
@@ -71,8 +68,7 @@ TEST( MacsecPorts, areCountedByTheirEngine ) {
          port.sw.status()->systemPhyPortIdIs( port.intf, place );
       },
       [ & ] {
-         port.agent = nullptr;
-         port.sw.stop();
+         port.stop();
          protection->intfDel( port.intf );
          port.start();
       },
@@ -91,13 +87,11 @@ TEST( MacsecPorts, areCountedByTheirEngine ) {
 // of its protection once more.
 TEST( MacsecPorts, beginWithTheFirstWordOfTheirEngine ) {
    PortOnSwitch port( Sim::JerichoB0 );
-   auto const engine = port.sw.table<UxoMacSec::Counters::Status>( "hardware/counter/macsec/Linecard3" );
+   auto const engine = port.engine();
    auto const protection = port.sw.entity<Macsec::Status>( "macsec/status" );
    U64 frames = 0;
    auto const more = [ & ]( U64 amount ) {
-      UxoMacSec::Counters::MacSecIntfCounters its{ Vek::System::currentTime() };
-      its.counter[ 22 ] = frames += amount;
-      engine->counterIs( { port.intf, its } );
+      port.engineTells( frames += amount );
       port.sw.run( 5 );
    };
    port.start();
@@ -137,25 +131,19 @@ TEST( MacsecPorts, beginWithTheFirstWordOfTheirEngine ) {
 
 // Whoever sees it, another card has another engine, which has counted more by then than the former one.
 TEST( MacsecPorts, ofAnotherCardBeginAnew ) {
-   for( auto const & [ slots, slotName ] : { std::pair( 8u, "Linecard3" ), { Sim::Switch::fixed, "FixedSystem" } } ) {
-      SCOPED_TRACE( slotName );
+   for( U32 const slots : { 8u, Sim::Switch::fixed } ) {
+      SCOPED_TRACE( slots );
       PortOnSwitch port( Sim::JerichoB0, 1, slots );
-      auto const engine =
-         port.sw.table<UxoMacSec::Counters::Status>( Vek::String( "hardware/counter/macsec/" ) + slotName );
       port.sw.entity<Macsec::Status>( "macsec/status" )->intfIs( port.intf );
       auto const total = [ & ]( U64 frames ) {
-         UxoMacSec::Counters::MacSecIntfCounters its{ Vek::System::currentTime() };
-         its.counter[ 22 ] = frames;
-         engine->counterIs( { port.intf, its } );
+         port.engineTells( frames );
          port.sw.run( 5 );
       };
       port.start();
       for( bool const seen : { true, false } ) {
          total( 1000 );
-         if( !seen ) {
-            port.agent = nullptr;
-            port.sw.stop();
-         }
+         if( !seen )
+            port.stop();
          port.sw.pull( port.slot );
          port.sw.card( port.slot, Sim::JerichoB0 ).ports( 1 );
          if( !seen )
@@ -180,12 +168,9 @@ TEST( MacsecPorts, thatWereSplitBeginAnewUnderAnyNumber ) {
       PortOnSwitch port( Sim::JerichoB0, 4 );
       Breakout breakout( port.sw );
       Nelto::IntfId const whole = Breakout::whole[ 0 ];
-      auto const engine = port.sw.table<UxoMacSec::Counters::Status>( "hardware/counter/macsec/Linecard3" );
       port.sw.entity<Macsec::Status>( "macsec/status" )->intfIs( whole );
       auto const total = [ & ]( U64 frames ) {
-         UxoMacSec::Counters::MacSecIntfCounters its{ Vek::System::currentTime() };
-         its.counter[ 22 ] = frames;
-         engine->counterIs( { whole, its } );
+         port.engineTells( frames, whole );
          port.sw.run( 6 );
       };
       auto const inUcast = [ & ] {
@@ -197,10 +182,8 @@ TEST( MacsecPorts, thatWereSplitBeginAnewUnderAnyNumber ) {
       total( 1000 );
       total( 1500 );
       EXPECT_EQ( inUcast(), 500 );
-      if( !seen ) {
-         port.agent = nullptr;
-         port.sw.stop();
-      }
+      if( !seen )
+         port.stop();
       breakout.portsAre( Breakout::split );
       total( 1'000'000 );
       breakout.numberIs( 0, 9 );
@@ -216,13 +199,10 @@ TEST( MacsecPorts, thatWereSplitBeginAnewUnderAnyNumber ) {
 // An engine that is gone, or that tells of a port only while it has traffic.
 TEST( MacsecPorts, showNoTrafficOnceTheirEngineIsSilent ) {
    PortOnSwitch port( Sim::JerichoB0 );
-   auto const engine = port.sw.table<UxoMacSec::Counters::Status>( "hardware/counter/macsec/Linecard3" );
    port.sw.entity<Macsec::Status>( "macsec/status" )->intfIs( port.intf );
    port.start();
    for( U64 frames = 0; frames != 100'000; frames += 1000 ) {
-      UxoMacSec::Counters::MacSecIntfCounters its{ Vek::System::currentTime() };
-      its.counter[ 22 ] = frames;
-      engine->counterIs( { port.intf, its } );
+      port.engineTells( frames );
       port.sw.run( 2 );
    }
    EXPECT_GT( port.published().intfRates.inPkts, 100 );
@@ -236,9 +216,7 @@ struct MacsecLife : testing::TestWithParam<U32> {
    U32 below( U32 limit ) { return static_cast<U32>( random() % limit ); }
 
    void tell() { // the engine's total
-      UxoMacSec::Counters::MacSecIntfCounters its{ Vek::System::currentTime() };
-      its.counter[ 22 ] = total;
-      engine->counterIs( { port.intf, its } );
+      port.engineTells( total );
       tells = true;
    }
 
@@ -254,14 +232,9 @@ struct MacsecLife : testing::TestWithParam<U32> {
          protection->intfDel( port.intf );
    }
 
-   void stop() {
-      port.agent = nullptr;
-      port.sw.stop();
-   }
-
    void change( void ( Sim::Switch::*how )( Nelto::IntfId const & ) ) { // an agent sees it, or doesn't
       if( below( 2 ) )
-         stop();
+         port.stop();
       else if( !port.sw.agent() )
          port.start();
       ( port.sw.*how )( port.intf );
@@ -270,58 +243,65 @@ struct MacsecLife : testing::TestWithParam<U32> {
       port.sw.run( 6 );
    }
 
-   void happens() {
-      U32 const event = below( 10 );
-      life += " " + std::to_string( event );
-      bool const isProtected = protection->intfHas( port.intf );
-      switch( event ) {
-      case 0:
-      case 1: // seen by an agent, or not
-         if( event )
-            stop();
-         protectedIs( !isProtected );
-         last = !isProtected && tells ? std::optional( total ) : std::nullopt;
-         break;
-      case 2: // its agent only tells of it once more
-         protectedIs( false );
-         protectedIs( isProtected );
-         break;
-      case 3:
-         silence();
-         break;
-      case 4:
-         tell();
-         break;
-      case 5:
-         stop();
-         break;
-      case 6:
-         port.sw.kill( below( 300 ), 3 );
-         break;
-      case 7: // is split and merged again, and its engine goes on under its name
-         change( &Sim::Switch::split );
-         total += below( 1000 );
-         if( tells )
-            tell();
-         change( &Sim::Switch::merge );
-         last = isProtected && tells ? std::optional( total ) : std::nullopt;
-         break;
-      case 8: // the engine begins anew
-         if( tells ) {
+   struct Event {
+      char const * name;
+      std::function<void( bool isProtected )> happens;
+   };
+
+   void changeProtection( bool isProtected ) {
+      protectedIs( !isProtected );
+      last = !isProtected && tells ? std::optional( total ) : std::nullopt;
+   }
+
+   std::vector<Event> const events{
+      { "protection begins or ends", [ this ]( bool isProtected ) { changeProtection( isProtected ); } },
+      { "so it does while no agent runs",
+         [ this ]( bool isProtected ) {
+            port.stop();
+            changeProtection( isProtected );
+         } },
+      { "its agent tells of it once more",
+         [ this ]( bool isProtected ) {
+            protectedIs( false );
+            protectedIs( isProtected );
+         } },
+      { "the engine falls silent", [ this ]( bool ) { silence(); } },
+      { "the engine tells", [ this ]( bool ) { tell(); } },
+      { "another agent", [ this ]( bool ) { port.stop(); } },
+      { "the agent is killed", [ this ]( bool ) { port.sw.kill( below( 300 ), 3 ); } },
+      { "split and merged again, and its engine goes on under its name",
+         [ this ]( bool isProtected ) {
+            change( &Sim::Switch::split );
+            total += below( 1000 );
+            if( tells )
+               tell();
+            change( &Sim::Switch::merge );
+            last = isProtected && tells ? std::optional( total ) : std::nullopt;
+         } },
+      { "the engine begins anew",
+         [ this ]( bool ) {
+            if( !tells )
+               return;
             total = 0;
             tell();
             if( last )
                last = 0;
-         }
-         break;
-      default: // so does all
-         port.sw.pull( 3 );
-         silence();
-         port.sw.card( 3, revision ).ports( 1 );
-         shown = total = 0;
-         if( last )
-            last = 0;
-      }
+         } },
+      { "another card",
+         [ this ]( bool ) {
+            port.sw.pull( 3 );
+            silence();
+            port.sw.card( 3, revision ).ports( 1 );
+            shown = total = 0;
+            if( last )
+               last = 0;
+         } },
+   };
+
+   void happens() {
+      Event const & event = events[ below( static_cast<U32>( events.size() ) ) ];
+      life += Vek::format( "\n%s", event.name );
+      event.happens( protection->intfHas( port.intf ) );
       if( !port.sw.agent() )
          port.start();
       port.sw.run( 6 );
@@ -345,8 +325,7 @@ struct MacsecLife : testing::TestWithParam<U32> {
    std::minstd_rand random{ GetParam() + 1 };
    Sim::FapRevision const revision = below( 2 ) ? Sim::JerichoB0 : Sim::Jericho2B0;
    PortOnSwitch port{ revision };
-   Vek::Ptr<UxoMacSec::Counters::Status> const engine =
-      port.sw.table<UxoMacSec::Counters::Status>( "hardware/counter/macsec/Linecard3" );
+   Vek::Ptr<UxoMacSec::Counters::Status> const engine = port.engine();
    Vek::Ptr<Macsec::Status> const protection = port.sw.entity<Macsec::Status>( "macsec/status" );
    U64 total = 1'000'000'000;
    bool tells = false;

@@ -152,8 +152,7 @@ TEST_F( PfcWatchdogTest, releasesWhatIsNoLongerItsOwn ) {
          poll();
       },
       [ & ] { // another card comes while no agent runs
-         port.agent = nullptr;
-         port.sw.stop();
+         port.stop();
          port.sw.pull( 3 );
          port.sw.card( 3, Sim::JerichoB0 ).ports( 1 );
          port.start();
@@ -178,8 +177,7 @@ TEST_F( PfcWatchdogTest, releasesWhatIsNoLongerItsOwn ) {
 
 // The agent before has died between two steps.
 TEST_F( PfcWatchdogTest, clearsUpEmptyEntries ) {
-   port.agent = nullptr;
-   port.sw.stop();
+   port.stop();
    mapping->tcToCosIs( 7, 7 );
    portConfig->prioritiesIs( 0xff );
    congested->congestedPortIs( port.intf );

@@ -33,11 +33,29 @@ struct PortOnSwitch {
    ~PortOnSwitch() { Vek::LogHandle::sinkIs( nullptr ); }
 
    void start() { // or again
-      agent = nullptr;
-      sw.stop();
+      stop();
       sw.start( agentFactory );
       agent = static_cast<Agent *>( sw.agent().get() );
    }
+
+   void stop() {
+      agent = nullptr;
+      sw.stop();
+   }
+
+   // What the card's MACsec engine has counted, in all. It may do so for any port, protected or not.
+   Vek::Ptr<UxoMacSec::Counters::Status> engine() const {
+      return sw.table<UxoMacSec::Counters::Status>(
+         Vek::String( "hardware/counter/macsec/" ) + ( slot ? "Linecard3" : "FixedSystem" ) );
+   }
+
+   void engineTells( U64 frames, Nelto::IntfId const & of ) const {
+      UxoMacSec::Counters::MacSecIntfCounters its{ Vek::System::currentTime() };
+      its.counter[ its.inUcastPkts ] = frames;
+      engine()->counterIs( { of, its } );
+   }
+
+   void engineTells( U64 frames ) const { engineTells( frames, intf ); }
 
    Vek::Ptr<Chip> chip() const { return sw.chip( sw.port( intf ).fapId ); }
 

@@ -20,29 +20,17 @@ struct SteadyStream : testing::Test {
          ->loadIntervalIs( { seconds } );
    }
 
-   void stop() {
-      port.agent = nullptr;
-      port.sw.stop();
-   }
-
    void come( U64 more ) {
       port.count( { { port.inUcastFrames, more } } );
       port.sw.count( FlexCounters::EgressQueue_, place.fapId, place.coreId, ofClass2(), { more, 100 * more } );
       frames += more;
    }
 
-   void tell() { // now and then, the engine says what it has counted
-      UxoMacSec::Counters::MacSecIntfCounters its{ Vek::System::currentTime() };
-      its.counter[ 22 ] = frames;
-      port.sw.table<UxoMacSec::Counters::Status>( "hardware/counter/macsec/Linecard3" )
-         ->counterIs( { port.intf, its } );
-   }
-
    void flow( Vek::Seconds duration ) {
       for( Vek::Seconds const end = Vek::System::currentTime() + duration; Vek::System::currentTime() < end; ) {
          come( 500 );
          if( frames % 5000 == 0 )
-            tell();
+            port.engineTells( frames ); // now and then
          port.sw.run( 0.5 );
          if( port.agent && port.sw.agent() ) {
             highest = std::max( { highest, ofPort(), ofQueue() } );
@@ -155,13 +143,13 @@ TEST_F( SteadyStream, showsItsRateAfterAnyBreak ) {
          } },
       { "no agent",
          [ & ] {
-            stop();
+            port.stop();
             flow( 60 );
             port.start();
          } },
       { "none for long, and the coprocessor comes after it",
          [ & ] {
-            stop();
+            port.stop();
             port.sw.coprocessorIs( 3, false );
             flow( 400 );
             port.start();
@@ -198,13 +186,13 @@ TEST_F( SteadyStream, isNotThatOfAnHourAgo ) {
       loadIntervalIs( 5 );
       flow( 60 );
       loadIntervalIs( 300 );
-      stop();
+      port.stop();
       if( beginsProtection )
          port.sw.entity<Macsec::Status>( "macsec/status" )->intfIs( port.intf );
       else
          setUpAnew();
       port.sw.run( 3600 );
-      tell();
+      port.engineTells( frames );
       port.start();
       port.sw.run( 30 );
       EXPECT_LT( ofPort(), 1 );
@@ -216,7 +204,7 @@ TEST_F( SteadyStream, isNotThatOfAnHourAgo ) {
 TEST_F( SteadyStream, makesNoMoreOfABurstThanCame ) {
    loadIntervalIs( 300 );
    port.sw.run( 60 );
-   stop();
+   port.stop();
    setUpAnew();
    port.sw.run( 1200 );
    port.start();
@@ -248,7 +236,7 @@ TEST_F( SteadyStream, comesAsNoFloodAfterAClear ) {
 
 // Another card drops what it can't send on to the port. What it tells after a while out of reach came in all that time.
 TEST_F( SteadyStream, isDroppedByACardThatIsOutOfReach ) {
-   stop();
+   port.stop();
    port.sw.card( 5, Sim::Jericho2B0 ).ports( 1 );
    auto const far = port.sw.port( "Ethernet5/1" ).fapId;
    port.start();
@@ -272,7 +260,7 @@ TEST_F( SteadyStream, isDroppedByACardThatIsOutOfReach ) {
 
 TEST_F( SteadyStream, isNotThatOfAnotherCard ) {
    flow( 60 );
-   stop();
+   port.stop();
    port.sw.pull( port.slot );
    port.sw.card( port.slot, Sim::Jericho2B0 ).ports( 1 );
    port.start();
