@@ -345,7 +345,7 @@ void Shared::removeFile() { unlink( path_.c_str() ); }
 Shared::Ranges Shared::written( Ranges const & within ) const {
    Ranges parts;
    struct stat status = {};
-   int const file = open( path_.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC );
+   int const file = openToRead( path_.c_str(), O_RDONLY | O_NONBLOCK );
    bool isOurs = file >= 0 && fstat( file, &status ) == 0 && S_ISREG( status.st_mode );
    if( Lock const lock; mapped.contains( mapping_.data() ) ) {
       Memory const & its = mapped.at( mapping_.data() );

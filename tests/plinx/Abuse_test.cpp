@@ -334,6 +334,7 @@ TEST( NamedRoot, staysAsItIs ) {
       ASSERT_EQ( chown( its.c_str(), nobody, nobody ), 0 );
    EXPECT_TRUE( ChildProcess( [] { // SharedRoot has named it to processes begun later
       unsetenv( "GTEST_TOTAL_SHARDS" );
+      unsetenv( "GTEST_SHARD_INDEX" );
       return execl( "/proc/self/exe", "test", "--gtest_brief=1", "--gtest_filter=NamedRoot.*", nullptr ) == 0;
    } ).succeeded() );
    EXPECT_EQ( std::distance( std::filesystem::directory_iterator( Mem::root() ), {} ), 1 );
