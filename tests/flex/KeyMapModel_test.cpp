@@ -58,9 +58,7 @@ class KeyMapModel : public FeatureTest {
          hear( key, intfId );
       std::erase_if( heard_, [ this ]( auto const & its ) { return !keys_.contains( its.first ); } );
       for( auto & [ intfId, keys ] : movedOn_ )
-         std::erase_if( keys, [ & ]( auto const & its ) {
-            return isNamed( intfId ) || !keys_.contains( its.first ) || its.second < Vek::System::currentTime() - 62;
-         } );
+         std::erase_if( keys, [ & ]( U32 key ) { return isNamed( intfId ) || !keys_.contains( key ); } );
       for( IntfId const & intfId : counted_ )
          EXPECT_TRUE( listed_.contains( intfId ) || isNamed( intfId ) || !movedOn_[ intfId ].empty() ) << intfId;
       for( auto const & [ key, intfId ] : keys_ ) {
@@ -95,7 +93,7 @@ class KeyMapModel : public FeatureTest {
          return;
       left_.erase( intfId );
       if( former != IntfId() )
-         movedOn_[ former ][ key ] = Vek::System::currentTime();
+         movedOn_[ former ].insert( key );
    }
 
    void count( U32 key ) {
@@ -122,8 +120,7 @@ class KeyMapModel : public FeatureTest {
    std::mt19937 random_;
    Plinx::Map<CounterHwKey, Table::Entry> map_;
    std::map<U32, IntfId> keys_, heard_;
-   std::map<IntfId, std::map<U32, Vek::Seconds>> movedOn_; // who has no key left: those that stood for it less than a
-                                                           // minute ago, and are still there
+   std::map<IntfId, std::set<U32>> movedOn_; // who has no key left: those that stood for it last, and are still there
    std::set<IntfId> listed_, left_, counted_;
    IntfId leaving_;
    KeyMapFollower<Table> follower_{ entities, "gre", [ this ]( IntfId const & intfId ) { handleGone( intfId ); },
