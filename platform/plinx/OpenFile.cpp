@@ -32,6 +32,8 @@ int openIn( int folder, char const * name, int flags, mode_t mode = 0 ) {
          close( spare.exchange( -1 ) );
          file = openat( folder, name, flags | O_CLOEXEC, mode );
       }
+   if( file < 0 )
+      closeFile( file ); // who looks for nothing takes no spare one
    return file;
 }
 
@@ -46,32 +48,28 @@ bool givesWay( int in, Vek::String const & name ) {
    return isGone;
 }
 
-// Whatever the umask. False with errno.
-bool isFolderMade( int in, char const * name ) {
-   return mkdirat( in, name, 0755 ) == 0 && ( fchmodat( in, name, 0755, AT_SYMLINK_NOFOLLOW ), true );
-}
-
 // A file, or with O_DIRECTORY a folder.
-int openOurs( int in, Vek::String const & name, int flags, mode_t mode = 0 ) {
-   bool const isMade = flags & O_CREAT, isFolder = flags & O_DIRECTORY;
+int openOurs( int in, Vek::String const & name, int flags, mode_t mode = 0755 ) {
+   bool const isMade = flags & O_CREAT, isTaken = isMade && flags & O_RDWR, isFolder = flags & O_DIRECTORY;
    if( isFolder )
-      flags &= ~O_CREAT;
+      flags &= ~( O_CREAT | O_RDWR );
    for( U32 tries = 0; tries != 1000; ++tries ) { // others may be quicker, now and then
-      if( isMade && isFolder && !isFolderMade( in, name.c_str() ) && errno != EEXIST )
+      bool const isNewFolder = isMade && isFolder && mkdirat( in, name.c_str(), mode ) == 0;
+      if( isMade && isFolder && !isNewFolder && errno != EEXIST )
          return -1;
       if( flags & O_EXCL )
          unlinkat( in, name.c_str(), 0 );
       int const file = openIn( in, name.c_str(), flags | O_NOFOLLOW | O_NONBLOCK, mode );
-      if( !isMade )
-         return file;
       struct stat its;
-      if( file >= 0 && fstat( file, &its ) == 0 && isOurs( its )
-         && ( isFolder || ( S_ISREG( its.st_mode ) && its.st_nlink < 2 ) ) ) {
-         mode_t const right = isFolder || its.st_size ? its.st_mode & 07755 : mode;
-         if( right != ( its.st_mode & 07777 ) )
-            fchmod( file, right );
+      if( file >= 0 && isMade && fstat( file, &its ) == 0
+         && ( !isTaken || ( isOurs( its ) && ( isFolder || S_ISREG( its.st_mode ) ) ) ) ) {
+         bool const isNew = isFolder ? isNewFolder : !its.st_size;
+         if( ( isNew || ( isTaken && !isRootNamed() ) ) && mode != ( its.st_mode & 07777 ) )
+            fchmod( file, mode ); // whatever the umask was, or is
          return file;
       }
+      if( !isTaken )
+         return file;
       bool const isAnother = file >= 0 || errno == ENOTDIR || errno == ELOOP || errno == EISDIR || errno == ENXIO
          || errno == EEXIST || ( errno == ENOENT && isFolder );
       closeFile( file );
@@ -84,7 +82,8 @@ int openOurs( int in, Vek::String const & name, int flags, mode_t mode = 0 ) {
 void makeFolders( fs::path const & path ) {
    fs::path made;
    for( fs::path const & step : path )
-      isFolderMade( AT_FDCWD, ( made /= step ).c_str() );
+      if( mkdir( ( made /= step ).c_str(), 0755 ) == 0 )
+         chmod( made.c_str(), 0755 );
 }
 
 int openAsItIs( fs::path const & folder, int flags ) {
@@ -106,7 +105,7 @@ int openRoot( int flags ) {
 } // namespace
 
 int openFolder( Vek::String const & path, int flags ) {
-   flags = ( flags & O_CREAT ) | O_DIRECTORY;
+   flags = ( flags & ( O_CREAT | O_RDWR ) ) | O_DIRECTORY;
    fs::path const folder = fs::path( path ).lexically_normal();
    fs::path const below = folder.lexically_relative( fs::path( root() ).lexically_normal() );
    if( below.empty() || *below.begin() == ".." )

@@ -60,7 +60,7 @@ class Array : public Storage {
 
    void readerIs( Vek::String const & path ) {
       cleanupAndDetach();
-      Mem::mapFile( arrayPath( Mem::root(), path ), headerSize ); // keeps the place until the writer comes
+      Mem::keepPlace( arrayPath( Mem::root(), path ) );
       reader_.emplace( Mem::root(), path );
    }
 

@@ -268,7 +268,6 @@ TEST_F( Abuse, whatIsInTheWayGivesWayAndLeadsNowhere ) {
       { "link", [ & ]( fs::path const & there ) { fs::create_symlink( notes, there ); } },
       { "folder", []( fs::path const & there ) { fs::create_directories( there / "full" ); } },
       { "pipe", []( fs::path const & there ) { mkfifo( there.c_str(), 0644 ); } },
-      { "another name of a file", [ & ]( fs::path const & there ) { fs::create_hard_link( notes, there ); } },
    };
    for( auto const & [ name, lay ] : things ) {
       SCOPED_TRACE( name );
@@ -310,9 +309,11 @@ TEST_F( Abuse, aRootOfOthersGivesWay ) {
       else
          fs::create_directories( shared / "a" );
       ASSERT_EQ( lchown( shared.c_str(), nobody, nobody ), 0 );
+      struct stat its;
+      Table().readerIs( path );
+      EXPECT_TRUE( lstat( shared.c_str(), &its ) == 0 && its.st_uid == nobody ) << "who only reads takes nothing";
       write( 1, 7 );
       EXPECT_EQ( valueOf( Reader( shared, path ).lookup( 1 ) ), 7 );
-      struct stat its;
       EXPECT_TRUE( lstat( shared.c_str(), &its ) == 0 && S_ISDIR( its.st_mode ) && !its.st_uid );
       EXPECT_TRUE( fs::is_empty( home ) );
       fs::remove_all( shared );
@@ -353,12 +354,28 @@ TEST_F( Abuse, othersMayReadAndChangeNothingWhateverTheUmask ) {
          write( life ? 0 : 1, 7 );
          for( fs::path const & its : { fs::path( Mem::root() ), fs::path( Mem::root() ) / "a", fs::path( file() ) } ) {
             EXPECT_EQ( fs::status( its ).permissions(), fs::perms( fs::is_directory( its ) ? 0755 : 0644 ) ) << its;
-            if( fs::is_directory( its ) )
-               fs::permissions( its, fs::perms( 0777 ) ); // as agents have left them
+            fs::permissions( its, fs::perms( fs::is_directory( its ) ? 0777 : 0666 ) & ~fs::perms( mask ) ); // as once
          }
       }
       umask( former );
       EXPECT_EQ( valueOf( Reader( Mem::root(), path ).lookup( 1 ) ), 7 );
+   }
+}
+
+// Somebody gives its file another name, or removes it.
+TEST_F( Abuse, anArrayThatGrowsKeepsItsCounts ) {
+   void ( *const events[] )( std::filesystem::path const & ) = {
+      []( auto const & its ) { std::filesystem::create_hard_link( its, its.string() + "-copy" ); },
+      []( auto const & its ) { std::filesystem::remove( its ); },
+   };
+   Plinx::Array<U64> array;
+   array.writerIs( "a/array" );
+   for( auto const event : events ) {
+      array.resize( array.size() + 10'000 );
+      array.is( 1, 7 );
+      event( Plinx::arrayPath( Mem::root(), "a/array" ) );
+      array.resize( array.size() + 10'000 );
+      EXPECT_EQ( array[ 1 ], 7 );
    }
 }
 
@@ -395,8 +412,11 @@ TEST_F( Abuse, tablesNeedNoDescriptorToBeMadeAndRead ) {
       Table others;
       others.readerIs( path );
       std::vector<int> used;
-      for( int next; ( next = open( "/dev/null", O_RDONLY ) ) >= 0; )
-         used.push_back( next );
+      for( U32 looks = 0; looks != 3; ++looks ) { // for what isn't there
+         for( int next; ( next = open( "/dev/null", O_RDONLY ) ) >= 0; )
+            used.push_back( next );
+         Plinx::Mapping const none( Mem::root() + "/none" );
+      }
       Table table;
       table.writerIs( path + "2", 16 );
       table.is( record( 1, 8 ) );

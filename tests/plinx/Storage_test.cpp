@@ -539,9 +539,14 @@ TEST_F( Storage, filesNeverShrinkWhoeverOpensThem ) {
 }
 
 // A memory file system of 1 MiB of its own. All shared files lie there, behind a symbolic link.
-TEST( FullFileSystem, costsWhatNoLongerFits ) {
-   if( !ChildProcess( [] { return smallRoot(); } ).succeeded() )
-      GTEST_SKIP() << "may not mount a file system";
+struct FullFileSystem : testing::Test {
+   void SetUp() override {
+      if( !ChildProcess( [] { return smallRoot(); } ).succeeded() )
+         GTEST_SKIP() << "may not mount a file system";
+   }
+};
+
+TEST_F( FullFileSystem, costsWhatNoLongerFits ) {
    EXPECT_TRUE( ChildProcess( [] {
       smallRoot();
       U32 messages = 0;
@@ -573,9 +578,7 @@ TEST( FullFileSystem, costsWhatNoLongerFits ) {
    } ).succeeded() );
 }
 
-TEST( FullFileSystem, showsEverythingOnceThereIsRoom ) {
-   if( !ChildProcess( [] { return smallRoot(); } ).succeeded() )
-      GTEST_SKIP() << "may not mount a file system";
+TEST_F( FullFileSystem, showsEverythingOnceThereIsRoom ) {
    for( bool const ofFiles : { false, true } )
       EXPECT_TRUE( ChildProcess( [ & ] {
          smallRoot( ofFiles ? "size=1m,nr_inodes=20" : "size=1m" );
@@ -623,7 +626,7 @@ TEST( FullFileSystem, showsEverythingOnceThereIsRoom ) {
 }
 
 // Some are there already, with a few counts or with none. The first agent may end before they may grow.
-TEST( FullFileSystem, isOneForFilesThatMayNotGrow ) {
+TEST( FilesThatMayNotGrow, areLikeAFullFileSystem ) {
    for( bool const isFirstOneKilled : { false, true } ) {
       SharedRoot const root;
       auto const wasShown = [ & ]( bool mayGrow, U64 value ) {
@@ -672,9 +675,7 @@ TEST( FullFileSystem, isOneForFilesThatMayNotGrow ) {
    }
 }
 
-TEST( FullFileSystem, letsLargeArraysBeEmptied ) {
-   if( !ChildProcess( [] { return smallRoot(); } ).succeeded() )
-      GTEST_SKIP() << "may not mount a file system";
+TEST_F( FullFileSystem, letsLargeArraysBeEmptied ) {
    for( bool const isFull : { false, true } ) // from the start
       EXPECT_TRUE( ChildProcess( [ & ] {
          smallRoot();
@@ -695,16 +696,12 @@ TEST( FullFileSystem, letsLargeArraysBeEmptied ) {
          << isFull;
 }
 
-TEST( FullFileSystem, isNoneWithoutASize ) {
-   if( !ChildProcess( [] { return smallRoot(); } ).succeeded() )
-      GTEST_SKIP() << "may not mount a file system";
+TEST_F( FullFileSystem, isNoneWithoutASize ) {
    EXPECT_TRUE( ChildProcess( [] { return smallRoot( "size=0" ) && Table().writerIs( path, 16 ); } ).succeeded() );
 }
 
 // The kernel makes those that have room, in several goes, and the writer the rest.
-TEST( FullFileSystem, losesNoCopy ) {
-   if( !ChildProcess( [] { return smallRoot(); } ).succeeded() )
-      GTEST_SKIP() << "may not mount a file system";
+TEST_F( FullFileSystem, losesNoCopy ) {
    EXPECT_TRUE( ChildProcess( [] {
       smallRoot();
       constexpr U64 pages = 1500, page = 4096;
@@ -722,9 +719,7 @@ TEST( FullFileSystem, losesNoCopy ) {
 }
 
 // What was given back may be taken by others, under the eyes of who has read there.
-TEST( FullFileSystem, spoilsNoArrayThatWasEmptied ) {
-   if( !ChildProcess( [] { return smallRoot(); } ).succeeded() )
-      GTEST_SKIP() << "may not mount a file system";
+TEST_F( FullFileSystem, spoilsNoArrayThatWasEmptied ) {
    EXPECT_TRUE( ChildProcess( [] {
       smallRoot();
       Plinx::Array<U64> array;
@@ -745,9 +740,7 @@ TEST( FullFileSystem, spoilsNoArrayThatWasEmptied ) {
 }
 
 // Nor does that end who reads meanwhile, without our guard.
-TEST( FullFileSystem, endsNoReaderOfAnArrayThatIsBeingEmptied ) {
-   if( !ChildProcess( [] { return smallRoot(); } ).succeeded() )
-      GTEST_SKIP() << "may not mount a file system";
+TEST_F( FullFileSystem, endsNoReaderOfAnArrayThatIsBeingEmptied ) {
    EXPECT_TRUE( ChildProcess( [] {
       smallRoot();
       Plinx::Array<U64> array;
