@@ -125,8 +125,14 @@ void CounterInterfaceSm::doMissRates( LocalIntfCounterDir & licd, Vek::Seconds n
    if( !licd.rates.miss( now ) )
       return;
    auto & table = in_.allEthIntfCounters->counter();
+   auto const before = table.lookup( licd.intfId );
+   if( !before )
+      return;
+   Interface::IntfRates const none{ .updateTime = before->intfRates.updateTime };
+   if( before->intfRates == none )
+      return;
    if( EthIntfCounterPlinx * const published = table.entry( licd.intfId, licd.published ) ) {
-      published->intfRates = { .updateTime = published->intfRates.updateTime };
+      published->intfRates = none;
       in_.allEthIntfCounters->counterCommit( published );
    }
 }

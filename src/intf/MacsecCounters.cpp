@@ -122,7 +122,7 @@ std::optional<MacsecCounters::Counted> MacsecCounters::counted( IntfId const & i
    if( engine->counterHas( intfId ) && current.timestamp >= card )
       localCopy().currentIs( { intfId, current } );
    else if( begun ) { // for now; it may come back with its totals, and its port counts errors on this card
-      Vek::Seconds const since = std::max( last.timestamp, card );
+      Vek::Seconds const since = card == Vek::never ? last.timestamp : std::max( last.timestamp, card );
       return Counted{ { since }, since };
    }
    if( !begun )

@@ -55,10 +55,8 @@ bool PortRates::miss( Vek::Seconds now ) {
       missedSince_ = now;
    if( now - missedSince_ <= Interface::patience )
       return false;
-   bool ends = false;
-   for( Part & part : parts_ )
-      ends |= std::exchange( part.rate, 0 ) != 0;
-   return ends;
+   split( {} );
+   return true;
 }
 
 void PortRates::update(

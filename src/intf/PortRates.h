@@ -21,7 +21,7 @@ class PortRates {
    void update( Interface::IntfRates & rates, LocalIntfCounterDir const & port, Vek::Seconds now,
       Interface::LoadInterval global );
 
-   // After a poll that has read nothing. True: there have been such polls for too long, and the rates have ended.
+   // After a poll that has read nothing. True: there have been such polls for too long, and there are no rates any more.
    bool miss( Vek::Seconds now );
 
    // After a poll in which others have counted the frames, and made these rates of them.

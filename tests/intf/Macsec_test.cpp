@@ -161,6 +161,37 @@ TEST( MacsecPorts, ofAnotherCardBeginAnew ) {
    }
 }
 
+// The slot was told as empty for a moment, while the port was polled. The next card comes while no agent runs.
+TEST( MacsecPorts, ofAnotherCardBeginAnewWhateverWasToldOfTheirSlot ) {
+   PortOnSwitch port( Sim::JerichoB0 );
+   port.sw.entity<Macsec::Status>( "macsec/status" )->intfIs( port.intf );
+   auto const total = [ & ]( U64 frames ) {
+      port.engineTells( frames );
+      port.sw.run( 5 );
+   };
+   port.engineTells( 0 );
+   port.start();
+   total( 0 );
+   total( 1000 );
+   while( !port.agent->counterInterfaceSm()->counterDirSm( port.intf )->licd().readsAsked() )
+      port.sw.run( 0.01 );
+   auto const slot = port.sw.status()->slotInfo( "Linecard3" );
+   auto empty = slot;
+   empty.slotState = Hardware::Kora::slotStateAbsent_;
+   empty.cardGenIdTime = Vek::never;
+   port.sw.status()->slotInfoIs( "Linecard3", empty );
+   port.sw.run( 0.1 );
+   port.sw.status()->slotInfoIs( "Linecard3", slot );
+   total( 2000 );
+   port.stop();
+   port.sw.pull( 3 );
+   port.engine()->counterDel( port.intf );
+   port.sw.card( 3, Sim::JerichoB0 ).ports( 1 );
+   port.start();
+   total( 10 );
+   EXPECT_EQ( port.inUcast(), 10 );
+}
+
 // A port that was split comes back under a number of its chip that nobody has had. Its engine went on meanwhile.
 TEST( MacsecPorts, thatWereSplitBeginAnewUnderAnyNumber ) {
    for( bool const seen : { true, false } ) {

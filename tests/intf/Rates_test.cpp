@@ -294,5 +294,19 @@ TEST_F( SteadyStream, isForgottenWhereItCannotBeReadAnyMore ) {
    }
 }
 
+// The chip was read once after a long break, and never again.
+TEST_F( SteadyStream, isForgottenWhereTheFirstReadWasTheLast ) {
+   flow( 60 );
+   port.stop();
+   setUpAnew();
+   port.sw.run( 3600 );
+   port.start();
+   while( !port.agent->counterInterfaceSm()->counterDirSm( port.intf )->licd().begun() )
+      port.sw.run( 0.02 );
+   port.sw.coprocessorIs( 3, false );
+   port.sw.run( 3600 );
+   EXPECT_LT( ofPort(), 1 );
+}
+
 } // namespace
 } // namespace KoraCounters
