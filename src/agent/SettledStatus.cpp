@@ -166,8 +166,15 @@ void SettledStatus::handleSlot( Vek::String const & name ) {
       return;
    }
    bool const isSame = !status->slotInfoHas( name ) || its.cardGenIdTime == former.cardGenIdTime;
-   for( U32 chip = 0; !its.firstFapId.isNull() && chip != status->maxFapsPerSlot(); ++chip )
+   if( !isSame && status->portMapValid() ) { // whoever reads what the former card has counted does so now
+      status->portMapValidIs( false );
+      status->portMapValidIs( true );
+   }
+   for( U32 chip = 0; !its.firstFapId.isNull() && chip != status->maxFapsPerSlot(); ++chip ) {
+      if( !isSame )
+         status->fapNameDel( its.firstFapId + chip ); // whose last drops are read then
       settleChip( its.firstFapId + chip, isSame && !hasLeft( *toldStatus_.get(), its.firstFapId + chip ) );
+   }
    if( its == former )
       return; // a card that was pulled before it was whole
    VEK_TRACE( trace, 0, name, " is settled: ", its );

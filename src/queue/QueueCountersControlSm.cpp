@@ -45,8 +45,8 @@ struct IngressIntfs {
 
    static auto handled( VoqCounters::Status const & status ) { return status.ingressIntfHandledGenIdTime(); }
 
-   static bool handledHas( VoqCounters::Status const & status, IntfId const & intfId ) {
-      return status.ingressIntfHandledGenIdTimeHas( intfId );
+   static F64 handledTime( VoqCounters::Status const & status, IntfId const & intfId ) { // 0: not yet
+      return status.ingressIntfHandledGenIdTime( intfId );
    }
 
    static void handledIs( VoqCounters::Status & status, IntfId const & intfId, F64 time ) {
@@ -70,8 +70,8 @@ struct EgressIntfs {
 
    static auto handled( VoqCounters::Status const & status ) { return status.egressIntfHandledGenIdTime(); }
 
-   static bool handledHas( VoqCounters::Status const & status, IntfId const & intfId ) {
-      return status.egressIntfHandledGenIdTimeHas( intfId );
+   static F64 handledTime( VoqCounters::Status const & status, IntfId const & intfId ) { // 0: not yet
+      return status.egressIntfHandledGenIdTime( intfId );
    }
 
    static void handledIs( VoqCounters::Status & status, IntfId const & intfId, F64 time ) {
@@ -248,11 +248,9 @@ void QueueCountersControlSm::forgetFaps( std::vector<SlotInfo> const & cards ) {
       return;
    for( auto const & queue : memory_->ingress )
       memory_->ingress.forget( queue, gone, true );
-   for( bool const local : { false, true } ) // those of local ports may lie elsewhere on another kind of FAP
-      for( auto const & queue : memory_->egress )
-         if( FapId const its = queue.egressQueueKey.fapId; local == ( its == FapId::myFap() ) )
-            if( local || std::ranges::count( gone, its.value() ) )
-               memory_->egress.forget( queue, local ? gone : Faps{ its }, false );
+   for( auto const & queue : memory_->egress ) // those of its own ports begin anew with these
+      if( queue.egressQueueKey.fapId == FapId::myFap() )
+         memory_->egress.forget( queue, gone, false );
 }
 
 QueueCountersControlSm::Faps QueueCountersControlSm::fapsOf( EgressQueueKey const & key ) const {
@@ -345,12 +343,13 @@ void QueueCountersControlSm::reconcile(
    auto const handle = [ & ]( IntfId const & intfId ) {
       if( !isTold( intfId ) )
          return;
+      F64 const before = Intfs::handledTime( *voqStatus_, intfId ), card = intfs->genIdTime( intfId );
       if( !isValid( intfId ) )
          Intfs::handledDel( *voqStatus_, intfId );
-      else if( intfs->genIdTimeHas( intfId ) )
-         Intfs::handledIs( *voqStatus_, intfId, intfs->genIdTime( intfId ) );
-      else if( !Intfs::handledHas( *voqStatus_, intfId ) ) // it has come, whenever its card did
-         Intfs::handledIs( *voqStatus_, intfId, Vek::System::currentTime() );
+      else if( !before ) // it has come, whenever its card did, and whenever that is told
+         Intfs::handledIs( *voqStatus_, intfId, std::max( card, Vek::System::currentTime() ) );
+      else if( card > before || ( card && before == Vek::never ) )
+         Intfs::handledIs( *voqStatus_, intfId, card );
    };
    for( IntfId const & intfId : changes.intfs )
       handle( intfId );

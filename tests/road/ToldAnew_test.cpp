@@ -542,12 +542,14 @@ INSTANTIATE_TEST_SUITE_P( Part, CardOfASlotToldLast,
       []( auto & its, auto const & former ) { its.slotState = former.slotState; },
       []( auto & its, auto const & ) { its.fapType = {}; }, []( auto & its, auto const & ) { its.numChips = 0; } ) );
 
-// Its card is replaced by one of another family meanwhile, and one more comes. None writes into the other's rings.
+// Its card is replaced by one of another family meanwhile, and one more comes. None writes into the other's rings, and what
+// they have sent by then stays.
 TEST( CardReplacedBeforeItsSlotIsTold, countsAsAnyOther ) {
    for( auto const & [ first, second ] :
       { std::pair( Sim::JerichoB0, Sim::Qumran2aB1 ), std::pair( Sim::QumranAxB0, Sim::Jericho2B0 ) } ) {
       SCOPED_TRACE( first );
       Road road( 1 );
+      road.unread = { "interface", "drop" }; // registers are read only once their card is told
       auto & sw = road.sw;
       auto const slot = Vek::make<SlotToldLast>(
          sw.status(), "Linecard3", []( auto & its, auto const & former ) { its = former; } );
@@ -561,11 +563,40 @@ TEST( CardReplacedBeforeItsSlotIsTold, countsAsAnyOther ) {
          sw.card( 3, second ).ports( 2 );
          sw.run( 2 );
          sw.card( 1, second ).ports( 2 );
-         sw.run( 2 );
+         road.forward( 10 );
       } );
       sw.run( 60 );
       road.forward( 10 );
       road.check();
+   }
+}
+
+// Also when its slot is told before anything else.
+TEST( PulledCard, leavesWhatItHasDroppedAndDenied ) {
+   for( bool const isSlotToldFirst : { false, true } ) {
+      SCOPED_TRACE( isSlotToldFirst );
+      Sim::Switch sw( 4 );
+      sw.card( 3, Sim::JerichoB0 ).ports( 2 );
+      sw.start( KoraCounters::agentFactory );
+      sw.run( 30 );
+      auto const port = sw.port( "Ethernet3/1" );
+      U32 const denying = sw.port( "AclDropPerPort" ).baseVoq + port.fapPortId % 64;
+      for( U32 const voq : { Hardware::Kora::VoqId::dropVoqMinVal(), denying } )
+         EXPECT_TRUE( sw.count( FlexCounters::IngressVoq_, port.fapId, port.coreId, 2 * voq + 1, { 100, 6400 } ) );
+      sw.run( 2.8 );
+      if( isSlotToldFirst ) {
+         auto empty = sw.status()->slotInfo( "Linecard3" );
+         empty.slotState = Hardware::Kora::slotStateAbsent_;
+         empty.cardGenIdTime = Vek::never;
+         sw.status()->slotInfoIs( "Linecard3", empty );
+         sw.run( 0.05 );
+      }
+      sw.pull( 3 );
+      sw.run( 12 );
+      U64 drops = 0;
+      Catalogue::TableReader( Catalogue::drops ).for_each( [ & ]( auto const & its ) { drops += its.count; } );
+      EXPECT_EQ( drops, 100 );
+      EXPECT_EQ( Catalogue::TableReader( Catalogue::denied ).lookup( "Ethernet3/1" )->packets, 100 );
    }
 }
 
