@@ -41,7 +41,7 @@ class Map : public Storage {
    // Who asks for changes() keeps a copy of each key.
    void readerIs( Vek::String const & path, bool tellsChanges = true ) {
       *this = {};
-      Mem::keepPlace( tablePath( Mem::root(), path ) );
+      Mem::guard();
       reader_.emplace( Mem::root(), path );
       if( tellsChanges )
          changes(); // what is there already is none

@@ -282,20 +282,15 @@ int allocate( int file, U64 begin, U64 size ) {
 
 Plinx::Mapping mapFile( Vek::String const & path, U64 size ) { return map( path, size, 0, extend ); }
 
-void keepPlace( Vek::String const & path ) {
-   int const file = openFile( path, O_WRONLY | O_CREAT );
-   if( file >= 0 )
-      extend( file, Plinx::headerSize );
-   closeFile( file );
-}
-
 Plinx::Mapping mapLonger( Plinx::Mapping const & former, Vek::String const & path, U64 size ) {
    Plinx::Mapping mapping = mapFile( path, size );
+   // Looked at without the lock: there may be no room for its first page.
+   bool const isFresh = mapping && !reinterpret_cast<Plinx::FileHeader *>( mapping.data() )->format;
    std::vector<bool> waiting;
    if( Lock const lock; mapping && mapped.contains( former.data() ) ) {
       Memory const & its = mapped.at( former.data() );
       waiting = its.isWaiting;
-      if( its.file != mapped.at( mapping.data() ).file ) // somebody has removed or replaced that one
+      if( isFresh && its.file != mapped.at( mapping.data() ).file ) // somebody has removed that one
          waiting.assign( waiting.size(), true );
    }
    for( U64 page = 0; page != waiting.size(); ++page )
@@ -384,7 +379,7 @@ Shared::Ranges Shared::written( Ranges const & within ) const {
 
 Vek::String VekSharedMem::RootPath( Vek::String const & name, bool ) {
    Vek::String const folder = Mem::root() + '/' + name;
-   int const file = Mem::openFolder( folder, O_RDWR | O_CREAT ); // without it its files cannot be made
+   int const file = Mem::openFolder( folder, O_CREAT ); // without it its files cannot be made
    Mem::closeFile( file );
    bool const isOthers = file < 0 && ( errno == EPERM || errno == EACCES ); // and may lead anywhere
    return isOthers ? "/dev/null" : folder;

@@ -20,8 +20,6 @@ void rootIs( Vek::String const & folder ); // for tests, before anything is open
 // Opens or makes a file and its folders and maps it for writing, with at least `size` bytes; new ones are 0.
 Plinx::Mapping mapFile( Vek::String const & path, U64 size );
 
-void keepPlace( Vek::String const & path ); // for who reads a file before its writer comes
-
 // The same, longer than its former mapping, from which it takes what waits for room.
 Plinx::Mapping mapLonger( Plinx::Mapping const & former, Vek::String const & path, U64 size );
 

@@ -50,9 +50,9 @@ bool givesWay( int in, Vek::String const & name ) {
 
 // A file, or with O_DIRECTORY a folder.
 int openOurs( int in, Vek::String const & name, int flags, mode_t mode = 0755 ) {
-   bool const isMade = flags & O_CREAT, isTaken = isMade && flags & O_RDWR, isFolder = flags & O_DIRECTORY;
+   bool const isMade = flags & O_CREAT, isFolder = flags & O_DIRECTORY;
    if( isFolder )
-      flags &= ~( O_CREAT | O_RDWR );
+      flags &= ~O_CREAT;
    for( U32 tries = 0; tries != 1000; ++tries ) { // others may be quicker, now and then
       bool const isNewFolder = isMade && isFolder && mkdirat( in, name.c_str(), mode ) == 0;
       if( isMade && isFolder && !isNewFolder && errno != EEXIST )
@@ -61,14 +61,14 @@ int openOurs( int in, Vek::String const & name, int flags, mode_t mode = 0755 ) 
          unlinkat( in, name.c_str(), 0 );
       int const file = openIn( in, name.c_str(), flags | O_NOFOLLOW | O_NONBLOCK, mode );
       struct stat its;
-      if( file >= 0 && isMade && fstat( file, &its ) == 0
-         && ( !isTaken || ( isOurs( its ) && ( isFolder || S_ISREG( its.st_mode ) ) ) ) ) {
+      if( file >= 0 && isMade && fstat( file, &its ) == 0 && isOurs( its )
+         && ( isFolder || S_ISREG( its.st_mode ) ) ) {
          bool const isNew = isFolder ? isNewFolder : !its.st_size;
-         if( ( isNew || ( isTaken && !isRootNamed() ) ) && mode != ( its.st_mode & 07777 ) )
+         if( ( isNew || ( !isRootNamed() && !( its.st_mode & S_ISVTX ) ) ) && mode != ( its.st_mode & 07777 ) )
             fchmod( file, mode ); // whatever the umask was, or is
          return file;
       }
-      if( !isTaken )
+      if( !isMade )
          return file;
       bool const isAnother = file >= 0 || errno == ENOTDIR || errno == ELOOP || errno == EISDIR || errno == ENXIO
          || errno == EEXIST || ( errno == ENOENT && isFolder );
@@ -105,7 +105,7 @@ int openRoot( int flags ) {
 } // namespace
 
 int openFolder( Vek::String const & path, int flags ) {
-   flags = ( flags & ( O_CREAT | O_RDWR ) ) | O_DIRECTORY;
+   flags = ( flags & O_CREAT ) | O_DIRECTORY;
    fs::path const folder = fs::path( path ).lexically_normal();
    fs::path const below = folder.lexically_relative( fs::path( root() ).lexically_normal() );
    if( below.empty() || *below.begin() == ".." )

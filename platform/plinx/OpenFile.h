@@ -4,8 +4,8 @@
 // What users rely on:
 //  - Others may have made the root or folders below it before us, and laid links there that lead to anybody's files. None
 //    is followed there.
-//  - O_CREAT makes what isn't there yet. With O_RDWR it is for the owner: what isn't as it should be, or belongs to neither
-//    root nor our own user, gives way. A folder that holds something gets another name.
+//  - O_CREAT is for who writes. What isn't as it should be, or belongs to neither root nor our own user, gives way: a folder
+//    that holds something gets another name.
 //  - Nobody else may change what is made, and everybody may read it as far as `mode` says, whatever the umask.
 //  - A root that was named to us is its owner's choice. It stays as it is, and so do owners and rights below it.
 //  - It works while all descriptors are used up, for who gives his back soon.

@@ -60,7 +60,7 @@ class Array : public Storage {
 
    void readerIs( Vek::String const & path ) {
       cleanupAndDetach();
-      Mem::keepPlace( arrayPath( Mem::root(), path ) );
+      Mem::guard();
       reader_.emplace( Mem::root(), path );
    }
 

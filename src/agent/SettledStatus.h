@@ -10,8 +10,8 @@
 //  - What a chip is, all copies say alike. While others disagree on its family, a chip stays what it was, and a new one
 //    isn't there yet. One that turns out to be another one leaves first, and comes again.
 //  - Whose ports and queues they are changes only when both maps are valid again and one tells its number. Only what is
-//    new is there at once. When a map becomes invalid, portMapValid goes down and up again: whoever reads what the former
-//    owners have counted does so then. Otherwise it is down only until there has been a valid map.
+//    new is there at once. When a map becomes invalid, or another card is told, portMapValid goes down and up again: whoever
+//    reads what the former owners have counted does so then. Otherwise it is down only until there has been a valid map.
 //  - A map that was invalid is a new one, whatever its number: the port map's is always told then, while both are valid.
 //  - A card or chip that is told after its ports has the port map's number told once more.
 //

@@ -49,6 +49,7 @@ IntfAclDropCountersSm::IntfAclDropCountersSm( Vek::Ptr<AllEthPhyIntfStatusDir co
      moved_( platformHelper->counterAccessor()->koraStatus(), platformHelper->counterAccessor()->tmMapping() ),
      koraStatus_( platformHelper->counterAccessor()->koraStatus(), this,
         { { Status::portMapValidAttr, &IntfAclDropCountersSm::handlePortMapValid },
+           { Status::slotInfoAttr, &IntfAclDropCountersSm::updateAll }, // a former card's counts have gone
            { Status::portMapVersionNumberAttr, &IntfAclDropCountersSm::handlePortMap } } ) {
    VEK_TRACE( trace, 0, "IntfAclDropCountersSm::handleInitialized" );
    for( auto const & [ intfId, counted ] : aclDropConfig->intf() )

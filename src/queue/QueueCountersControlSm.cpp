@@ -283,8 +283,10 @@ void QueueCountersControlSm::reconcile(
    std::unordered_map<IntfId, Known> known; // asked for each of its queues
    auto const of = [ & ]( IntfId const & intfId ) {
       auto const [ its, first ] = known.try_emplace( intfId );
-      if( first )
-         its->second = { isTold( intfId ), Intfs::isChanged( intfId, voqStatus_, intfs ) || !isValid( intfId ) };
+      if( first ) {
+         bool const isNew = Intfs::isChanged( intfId, voqStatus_, intfs ); // whoever tells what its chip is
+         its->second = { isNew || isTold( intfId ), isNew || !isValid( intfId ) };
+      }
       return its->second;
    };
    std::unordered_map<Key, std::vector<typename Queues::Record>> moved; // with those whose counts are its own now

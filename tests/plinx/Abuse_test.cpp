@@ -146,8 +146,6 @@ TEST_F( Abuse, onlyWhatCountsOfAKeyIsRead ) {
 TEST_F( Abuse, nothingAndAnotherRecordAreNoEmptyTable ) {
    Reader reader( Mem::root(), path );
    EXPECT_EQ( reader.found(), Plinx::Found::nothing );
-   Table().readerIs( path ); // keeps the place
-   EXPECT_EQ( reader.found(), Plinx::Found::nothing );
    write( 0, 0 );
    EXPECT_EQ( reader.found(), Plinx::Found::table );
    Plinx::TableReader<U64, std::array<U64, 2>> other( Mem::root(), path );

@@ -403,4 +403,58 @@ TEST( QueuesIn, stayWhenTheCardOfTheirPortIsTold ) {
       ( Shown{ { "Ethernet3/3 queue 0", { 10, 640, 0, 0, 0, 0, 0, 0 } } } ) );
 }
 
+// Others are at work on the port map when it is told. What the former card had denied stays counted.
+TEST( ReplacedCard, addsToWhatTheFormerOneHasDenied ) {
+   Sim::Switch sw( 4 );
+   sw.card( 3, Sim::Jericho2B0 ).ports( 2 );
+   sw.start( KoraCounters::agentFactory );
+   sw.run( 30 );
+   auto const deny = [ & ]( U64 packets ) {
+      auto const port = sw.port( "Ethernet3/1" );
+      U32 const voq = sw.port( "AclDropPerPort" ).baseVoq + port.fapPortId % 64;
+      EXPECT_TRUE(
+         sw.count( FlexCounters::IngressVoq_, port.fapId, port.coreId, 2 * voq + 1, { packets, 64 * packets } ) );
+   };
+   deny( 1000 );
+   sw.run( 12 );
+   std::optional<MappedForLong> others( sw.status() );
+   auto next = sw.status()->slotInfo( "Linecard3" );
+   next.cardGenIdTime = sw.moment();
+   sw.status()->slotInfoIs( "Linecard3", next );
+   sw.run( 1 );
+   deny( 1500 );
+   sw.run( 15 );
+   others.reset();
+   sw.change( [] {} );
+   sw.run( 12 );
+   EXPECT_EQ( Catalogue::TableReader( Catalogue::denied ).lookup( "Ethernet3/1" )->packets, 2500 );
+}
+
+// Its chip doesn't come up.
+TEST( ReplacedCard, showsNothingThatTheFormerOneHasSent ) {
+   PortOnAnyChip its;
+   Sim::Switch & sw = its.sw;
+   sw.card( 1, Sim::Jericho2cA1 ).ports( 1 );
+   Hardware::Kora::FapId const fap = sw.card( 2, Sim::Jericho2cA1 ).ports( 1 ).fap();
+   its.map( 160 );
+   its.send( sw.port( "Ethernet2/1" ), fap, 1000 );
+   sw.run( Sim::Traffic::quiet );
+   EXPECT_EQ( its.shown(), ( std::map<IntfId, U64>{ { "Ethernet2/1", 1000 } } ) );
+   sw.change( [ & ] {
+      sw.coprocessorIs( 2, false );
+      sw.chip( fap )->hardwarePresentIs( false );
+      sw.entity<Hardware::Kora::CoprocessorAssociatedInfo>( "hardware/kora/system/status/coprocessorInfo" )
+         ->fapInfoDel( fap );
+      sw.status()->fapNameDel( fap );
+      sw.status()->fapRevisionDel( fap );
+      sw.status()->fapTypeDel( fap );
+      sw.entity<KoraTm::TmMapping>( "hardware/kora/tm/mapping" )->fapTmMapDel( fap );
+      auto next = sw.status()->slotInfo( "Linecard2" );
+      next.cardGenIdTime = sw.moment();
+      sw.status()->slotInfoIs( "Linecard2", next );
+   } );
+   sw.run( Sim::Traffic::quiet );
+   EXPECT_EQ( its.shown(), ( std::map<IntfId, U64>() ) );
+}
+
 } // namespace
