@@ -202,7 +202,7 @@ int main( int argc, char ** argv ) {
       return 2;
    }
    std::setvbuf( stdout, nullptr, _IOLBF, 0 ); // who reads it through a pipe sees each line at once
-   unsetenv( "SIMULATION_VMID" ); // it stands for simpler chips; ours are read like real ones
+   unsetenv( "SIMULATION_VMID" );              // it stands for simpler chips; ours are read like real ones
    auto const factory = loadedFactory();
    if( !factory )
       return 2;

@@ -49,7 +49,7 @@ class CrpsCounters : public Vek::Entity {
    U8 maxNumCores() const;
    U8 numCrps() const; // ids run below it
    bool hasCrps( Counters::CoreCrpsInfo const & engine ) const;
-   U32 crpsEntries() const; // counters of one engine
+   U32 crpsEntries() const;           // counters of one engine
    bool sameCrpsIdOnAllCores() const; // false: an id names one engine of the whole chip
    bool isReservedCrps( Counters::CrpsId crps ) const;
 

@@ -13,7 +13,6 @@
 #include "vek/Entity.h"
 #include "vek/Value.h"
 
-
 namespace Hardware::Kora {
 
 enum SlotState : U32 { slotStateAbsent_ = 0, slotStateInitialized_ = 3 };

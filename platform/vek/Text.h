@@ -118,7 +118,6 @@ String text( T const & value ) {
 
 String hex( U64 number ); // lower case, no leading zeros, no 0x
 
-
 // One argument of format(), whatever its type.
 struct FormatArgument {
    template<class T>
@@ -180,12 +179,12 @@ U32 enumeratorFromText( std::string_view declared, String const & name );
 #define VEK_ENUM( T, ... ) VEK_ENUM_BY( inline, T, __VA_ARGS__ )
 #define VEK_MEMBER_ENUM( T, ... ) VEK_ENUM_BY( friend, T, __VA_ARGS__ )
 
-#define VEK_ENUM_BY( kind, T, ... )                                                                                   \
-   enum T : U32 { __VA_ARGS__ };                                                                                      \
-   static_assert( Vek::areEnumerators( #__VA_ARGS__ ) );                                                              \
-   kind constexpr std::string_view vekEnumerators( T ) { return #__VA_ARGS__; }                                       \
-   kind Vek::String stringValue( T value ) { return Vek::enumeratorText( vekEnumerators( value ), value ); }          \
-   kind std::ostream & operator<<( std::ostream & out, T value ) { return out << stringValue( value ); }              \
+#define VEK_ENUM_BY( kind, T, ... )                                                                                  \
+   enum T : U32 { __VA_ARGS__ };                                                                                     \
+   static_assert( Vek::areEnumerators( #__VA_ARGS__ ) );                                                             \
+   kind constexpr std::string_view vekEnumerators( T ) { return #__VA_ARGS__; }                                      \
+   kind Vek::String stringValue( T value ) { return Vek::enumeratorText( vekEnumerators( value ), value ); }         \
+   kind std::ostream & operator<<( std::ostream & out, T value ) { return out << stringValue( value ); }             \
    static_assert( true )
 
 // ---- Parsing ----

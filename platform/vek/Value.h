@@ -159,10 +159,14 @@ class BoundedId {
    constexpr Rep value() const { return value_; }
 
    template<class Self = T>
-   static constexpr Self null() requires( Self::bounds.hasNull ) { return Self(); }
+   static constexpr Self null() requires( Self::bounds.hasNull ) {
+      return Self();
+   }
 
    template<class Self = T>
-   constexpr bool isNull() const requires( Self::bounds.hasNull ) { return value_ == Self::bounds.first; }
+   constexpr bool isNull() const requires( Self::bounds.hasNull ) {
+      return value_ == Self::bounds.first;
+   }
 
    U32 hash( U32 seed = 0 ) const { return static_cast<U32>( hashOn( seed, static_cast<U64>( value_ ) ) ); }
 

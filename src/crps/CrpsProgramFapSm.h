@@ -23,7 +23,8 @@ namespace KoraCounters {
 
 class RestartStatus : public Vek::Entity { // one for all chips
  public:
-   VEK_MEMBER_ENUM( Phase, rebuildShadowFromPublishedState_ = 0, finishPreviouslyStartedProgramming_ = 1, restartDone_ = 2 );
+   VEK_MEMBER_ENUM(
+      Phase, rebuildShadowFromPublishedState_ = 0, finishPreviouslyStartedProgramming_ = 1, restartDone_ = 2 );
 
    VEK_ATTR( Phase, restartPhase );
 };

@@ -31,8 +31,8 @@ class CrpsSrcSm : public Vek::Entity {
 
    static constexpr U32 minPollsForDrain = 2; // more for a chip that has more to tell than fits between two polls
 
-   VEK_MEMBER_ENUM( State, unknown_ = 0, waitFlushForEnabling_ = 1, waitCrps_ = 2, enableFeatures_ = 3, configCrps_ = 4,
-      enableCrps_ = 5, enabled_ = 6, waitFlushForDisabling_ = 7, disableCrps_ = 8, deconfigCrps_ = 9,
+   VEK_MEMBER_ENUM( State, unknown_ = 0, waitFlushForEnabling_ = 1, waitCrps_ = 2, enableFeatures_ = 3,
+      configCrps_ = 4, enableCrps_ = 5, enabled_ = 6, waitFlushForDisabling_ = 7, disableCrps_ = 8, deconfigCrps_ = 9,
       disableFeatures_ = 10, drainFifos_ = 11, disabled_ = 12 );
 
    CrpsSrcSm( Hardware::Kora::FapId fapId, SourceAllocation const & srcAllocInfo,

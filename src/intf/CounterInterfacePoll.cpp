@@ -196,7 +196,7 @@ void CounterInterfaceSm::doCountIntf( LocalIntfCounterDir & licd, Vek::Seconds r
    total.timestamp = std::max( total.timestamp, counted.intf.timestamp );
    Interface::IntfRates & rates = published->intfRates;
    auto const global = in_.globalIntfConfig->loadInterval();
-   if( macsec ) { // which counts on a time of its own
+   if( macsec ) {                                                  // which counts on a time of its own
       if( macsec->since - rates.updateTime > Interface::patience ) // nobody knows what came between
          rates = {};
       rates.updateTime = macsec->since;

@@ -433,7 +433,8 @@ TEST_F( DebugCounters, stayTheirOwnWhenAddressesAreFilledIn ) {
    EXPECT_EQ( shown(), 7u );
    sw.stop();
 
-   auto & list = const_cast<std::vector<KoraCounters::DescriptorStruct> &>( KoraCounters::jerichoDebugDescriptorList );
+   auto & list =
+      const_cast<std::vector<KoraCounters::DescriptorStruct> &>( KoraCounters::jerichoDebugDescriptorList );
    auto const former = list;
    for( U32 address = 0x1f0; char const * const name : { "Iqm0FreeBdCnt", "Iqm0OccupiedMnmcDbuffsCnt" } ) {
       auto const row = std::ranges::find( list, name, &KoraCounters::DescriptorStruct::name );

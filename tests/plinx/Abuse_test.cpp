@@ -350,9 +350,11 @@ TEST_F( Abuse, othersMayReadAndChangeNothingWhateverTheUmask ) {
       mode_t const former = umask( mask );
       for( U32 life = 0; life != 2; ++life ) {
          write( life ? 0 : 1, 7 );
-         for( fs::path const & its : { fs::path( Mem::root() ), fs::path( Mem::root() ) / "a", fs::path( file() ) } ) {
+         for( fs::path const & its :
+            { fs::path( Mem::root() ), fs::path( Mem::root() ) / "a", fs::path( file() ) } ) {
             EXPECT_EQ( fs::status( its ).permissions(), fs::perms( fs::is_directory( its ) ? 0755 : 0644 ) ) << its;
-            fs::permissions( its, fs::perms( fs::is_directory( its ) ? 0777 : 0666 ) & ~fs::perms( mask ) ); // as once
+            fs::permissions( // as once
+               its, fs::perms( fs::is_directory( its ) ? 0777 : 0666 ) & ~fs::perms( mask ) );
          }
       }
       umask( former );

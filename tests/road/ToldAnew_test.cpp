@@ -551,8 +551,8 @@ TEST( CardReplacedBeforeItsSlotIsTold, countsAsAnyOther ) {
       Road road( 1 );
       road.unread = { "interface", "drop" }; // registers are read only once their card is told
       auto & sw = road.sw;
-      auto const slot = Vek::make<SlotToldLast>(
-         sw.status(), "Linecard3", []( auto & its, auto const & former ) { its = former; } );
+      auto const slot =
+         Vek::make<SlotToldLast>( sw.status(), "Linecard3", []( auto & its, auto const & former ) { its = former; } );
       sw.supports( second );
       sw.card( 3, first, 2 ).ports( 2 );
       road.start();
