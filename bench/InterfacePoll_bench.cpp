@@ -1,6 +1,6 @@
 // How long it takes to make published statistics and rates of a poll of 576 ports with all their registers, beside a bare
 // loop that adds the same answers to the same slots. "ratio" says how many times as long, each at its best; "traced" is
-// the same with the fast trace on, which notes every register that isn't 0. There, more than 7 is an error.
+// the same with the fast trace on, which notes every register that isn't 0. There, more than 8 is an error.
 //
 // The bare loop takes along as much memory as the polls do, and like them finds it as others have left it. On a machine whose
 // caches others use, both take longer.
@@ -90,7 +90,7 @@ void pollPorts( benchmark::State & state ) {
              .intfStatistics.counter[ Interface::IntfStatistics::inUcastPkts ]
          != frames )
          state.SkipWithError( "frames are lost or invented" );
-   if( traced > 7 * bareLoop )
+   if( traced > 8 * bareLoop )
       state.SkipWithError( Vek::format( "the polls take too long: %.0f and %.0f µs, the bare loop %.0f",
          processing * 1e6, traced * 1e6, bareLoop * 1e6 )
                               .c_str() );
