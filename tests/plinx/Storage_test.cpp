@@ -718,44 +718,39 @@ TEST_F( FullFileSystem, losesNoCopy ) {
    } ).succeeded() );
 }
 
-// What was given back may be taken by others, under the eyes of who has read there.
-TEST_F( FullFileSystem, spoilsNoArrayThatWasEmptied ) {
-   EXPECT_TRUE( ChildProcess( [] {
-      smallRoot();
-      Plinx::Array<U64> array;
-      array.writerIs( path );
-      array.resize( 10'000 );
-      array.is( 9'000, 5 );
-      Plinx::ArrayReader<U64> reader( Mem::root(), path );
-      bool const before = reader[ 9'000 ] == 5;
-      array.resize( 0 );
-      array.resize( 10'000 );
-      Plinx::Array<U64> greedy;
-      greedy.writerIs( Vek::String( path ) + "2" );
-      greedy.resize( 1'000'000 );
-      for( U32 index = 0; index != greedy.size(); ++index )
-         greedy.is( index, index );
-      return before && reader[ 9'000 ] == 0;
-   } ).succeeded() );
-}
-
-// Nor does that end who reads meanwhile, without our guard.
-TEST_F( FullFileSystem, endsNoReaderOfAnArrayThatIsBeingEmptied ) {
-   EXPECT_TRUE( ChildProcess( [] {
-      smallRoot();
-      Plinx::Array<U64> array;
-      array.writerIs( path );
-      array.resize( 10'000 );
-      array.is( 9'000, 5 );
-      Plinx::ArrayReader<U64> reader( Mem::root(), path );
-      bool const before = reader[ 9'000 ] == 5;
-      Mem::zero( reinterpret_cast<std::byte *>( array.data() ), 80'000 );
-      struct statvfs memory;
-      statvfs( Mem::root().c_str(), &memory );
-      Mem::mapNewFile( Mem::root() + "/filler", memory.f_bavail * memory.f_frsize );
-      std::signal( SIGBUS, SIG_DFL );
-      return before && reader[ 9'000 ] == 0;
-   } ).succeeded() );
+// What was given back may be taken by others, under the eyes of who has read there. Nor does that end who reads meanwhile,
+// without our guard.
+TEST_F( FullFileSystem, spoilsNoArrayThatWasEmptiedAndEndsNoReader ) {
+   void ( *const events[] )( Plinx::Array<U64> & ) = {
+      []( auto & array ) {
+         array.resize( 0 );
+         array.resize( 10'000 );
+         Plinx::Array<U64> greedy;
+         greedy.writerIs( Vek::String( path ) + "2" );
+         greedy.resize( 1'000'000 );
+         for( U32 index = 0; index != greedy.size(); ++index )
+            greedy.is( index, index );
+      },
+      []( auto & array ) {
+         Mem::zero( reinterpret_cast<std::byte *>( array.data() ), 80'000 );
+         struct statvfs memory;
+         statvfs( Mem::root().c_str(), &memory );
+         Mem::mapNewFile( Mem::root() + "/filler", memory.f_bavail * memory.f_frsize );
+         std::signal( SIGBUS, SIG_DFL );
+      },
+   };
+   for( auto const event : events )
+      EXPECT_TRUE( ChildProcess( [ event ] {
+         smallRoot();
+         Plinx::Array<U64> array;
+         array.writerIs( path );
+         array.resize( 10'000 );
+         array.is( 9'000, 5 );
+         Plinx::ArrayReader<U64> reader( Mem::root(), path );
+         bool const before = reader[ 9'000 ] == 5;
+         event( array );
+         return before && reader[ 9'000 ] == 0;
+      } ).succeeded() );
 }
 
 TEST( Text, isCutAndFilledUp ) {
