@@ -177,6 +177,7 @@ Plinx::Mapping map( Vek::String const & path, U64 size, int flags, bool ( *provi
       note( mapping, path, inFile ? status.st_ino : 0, inFile, false );
    if( waits )
       isFull = true;
+   ++Plinx::missing.replaced;
    return mapping;
 }
 

@@ -59,7 +59,10 @@ int openOurs( int in, Vek::String const & name, int flags, mode_t mode = 0755 ) 
          return -1;
       if( flags & O_EXCL )
          unlinkat( in, name.c_str(), 0 );
-      int const file = openIn( in, name.c_str(), flags | O_NOFOLLOW | O_NONBLOCK, mode );
+      int const how = flags | O_NOFOLLOW | O_NONBLOCK;
+      int file = openIn( in, name.c_str(), how, mode );
+      if( file < 0 && errno == EACCES && ( flags & ( O_CREAT | O_EXCL ) ) == O_CREAT )
+         file = openIn( in, name.c_str(), how & ~O_CREAT ); // a folder like /tmp refuses that for what others have made
       struct stat its;
       if( file >= 0 && isMade && fstat( file, &its ) == 0 && isOurs( its )
          && ( isFolder || S_ISREG( its.st_mode ) ) ) {

@@ -19,7 +19,7 @@
 //    wait for no writer, dead or alive, and the next one undoes what a dead one has left.
 //  - A table that grows moves to a new file under the old name, with every record in its old slot. The old file
 //    is complete when it is marked as replaced; from then on readers look at the name again. They also look now and
-//    then whether somebody has removed the file or cut it off. What was removed is read on until there is another.
+//    then whether somebody has made, removed or cut off the file. What was removed is read on until there is another.
 //  - An array is a file of numbers, each read by itself. It grows in place and its file never shrinks.
 //  - What is damaged raises Ilvon::Exception. A file that is cut off under a reader's eyes raises a bus error first;
 //    the agent and its hosts survive that by plinx/Mem.h.
@@ -391,6 +391,9 @@ struct Hint {
    return now.tv_sec * 100 + now.tv_nsec / 10'000'000;
 };
 
+// Stands for all files that aren't there. Who makes one says here that it is replaced: his own readers see it at once.
+[[gnu::visibility( "default" )]] inline ArrayHeader missing{};
+
 // Somebody else's file, by its name.
 class FollowedFile {
  public:
@@ -400,11 +403,11 @@ class FollowedFile {
 
    Mapping const & mapping() const { return mapping_; }
 
-   FileHeader const * header() const { return reinterpret_cast<FileHeader const *>( mapping_.data() ); }
+   FileHeader const * header() const { return mapping_ ? headerOf( mapping_ ) : &missing; }
 
-   // Whether what is open is still the file of that name. Asked before every read. A writer that replaces a file says so in
-   // there. That one was removed and begun anew, or cut off, nobody says: it is looked up once in a hundredth of a second,
-   // or `surely`. So is one that isn't sound.
+   // Whether what is open is still the file of that name, or there is still none. Asked before every read. A writer that
+   // replaces a file says so in there. That one was made, removed and begun anew, or cut off, nobody says: it is looked up
+   // once in a hundredth of a second, or `surely`. So is one that isn't sound.
    bool isCurrent( bool surely = false ) {
       if( long const now = hundredths(); now != looked_ || surely ) [[unlikely]]
          look( now );
@@ -445,9 +448,9 @@ class FollowedFile {
          mapping_ = std::move( mapping );
          file_ = status.st_ino;
          size_ = size;
-         isCurrent_ = bool( mapping_ );
-         replaced_ = mapping_ ? header()->replaced.load( std::memory_order_acquire ) : 0;
-         if( !replaced_ || std::chrono::steady_clock::now() - begin > moment )
+         isCurrent_ = mapping_ || isNone;
+         replaced_ = header()->replaced.load( std::memory_order_acquire );
+         if( !mapping_ || !replaced_ || std::chrono::steady_clock::now() - begin > moment )
             return true; // or its writer has died before the next file got the name
          if( file_ == formerFile && replaced_ == formerReplaced )
             return true; // and has been waited for

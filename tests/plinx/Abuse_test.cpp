@@ -12,14 +12,33 @@
 #include <gtest/gtest.h>
 
 #include <chrono>
+#include <dlfcn.h>
 #include <filesystem>
 #include <fstream>
 #include <functional>
 #include <set>
+#include <stdarg.h>
 #include <sys/file.h>
 #include <sys/resource.h>
 #include <sys/statvfs.h>
 #include <thread>
+
+// As Debian's kernel is set: in a folder like /tmp, nobody opens a file of others with O_CREAT, not even root.
+extern "C" [[gnu::visibility( "default" )]] int openat( int in, char const * name, int flags, ... ) {
+   va_list more;
+   va_start( more, flags );
+   mode_t const mode = va_arg( more, mode_t );
+   va_end( more );
+   struct stat folder, its;
+   if( ( flags & ( O_CREAT | O_EXCL ) ) == O_CREAT && fstatat( in, ".", &folder, 0 ) == 0
+      && ( folder.st_mode & 01002 ) == 01002 && fstatat( in, name, &its, AT_SYMLINK_NOFOLLOW ) == 0
+      && S_ISREG( its.st_mode ) && its.st_uid != folder.st_uid && its.st_uid != geteuid() ) {
+      errno = EACCES;
+      return -1;
+   }
+   static auto const real = reinterpret_cast<decltype( &openat )>( dlsym( RTLD_NEXT, "openat" ) );
+   return real( in, name, flags, mode );
+}
 
 namespace AbuseTest { // whose tables are others than those of Storage_test.cpp
 
@@ -266,6 +285,12 @@ TEST_F( Abuse, whatIsInTheWayGivesWayAndLeadsNowhere ) {
       { "link", [ & ]( fs::path const & there ) { fs::create_symlink( notes, there ); } },
       { "folder", []( fs::path const & there ) { fs::create_directories( there / "full" ); } },
       { "pipe", []( fs::path const & there ) { mkfifo( there.c_str(), 0644 ); } },
+      { "file of others, where everybody may lay one",
+         []( fs::path const & there ) {
+            std::ofstream file( there );
+            fs::permissions( there.parent_path(), fs::perms( 01777 ) );
+            [[maybe_unused]] bool const isOthers = lchown( there.c_str(), nobody, nobody ) == 0; // by root
+         } },
    };
    for( auto const & [ name, lay ] : things ) {
       SCOPED_TRACE( name );
@@ -393,6 +418,33 @@ TEST_F( Abuse, readersHoldUpNobody ) {
       return array.resize( 20'000 ) && Plinx::ArrayReader<U64>( Mem::root(), "a/pipe" )[ 0 ] == 0;
    } ).succeeded() );
    close( file );
+}
+
+// Who makes it sees it at once.
+TEST_F( Abuse, whatIsMissingIsSeldomLookedFor ) {
+   Table table;
+   Plinx::Array<U64> array;
+   table.readerIs( path );
+   array.readerIs( "a/array" );
+   static U32 opened;
+   auto const usual = std::exchange( Plinx::Mapping::opener, []( char const * name, int flags ) {
+      ++opened;
+      return open( name, flags );
+   } );
+   U64 found = 0;
+   for( U32 key = 0; key != 10'000; ++key )
+      found += valueOf( table.lookup( key ) ) + array[ key ];
+   Plinx::Mapping::opener = usual;
+   EXPECT_EQ( found, 0 );
+   EXPECT_LT( opened, 20 );
+
+   write( 1, 7 );
+   EXPECT_EQ( valueOf( table.lookup( 1 ) ), 7 );
+   Plinx::Array<U64> numbers;
+   numbers.writerIs( "a/array" );
+   numbers.resize( 10 );
+   numbers.is( 3, 7 );
+   EXPECT_EQ( array[ 3 ], 7 );
 }
 
 TEST_F( Abuse, aSizeIsAHint ) {
