@@ -113,16 +113,17 @@ void ShmemAccessor::takeSnapshot( std::vector<Part> const & parts ) {
    };
    auto const counted = writtenPages( current_ ), cleared = writtenPages( snapshot_ );
    Mem::Copies copies;
-   for( auto const & [ begin, end ] : ranges ) {
+   for( auto const & [ begin, end ] : ranges )
       for( U64 at = begin, next; at < end; at = next ) {
          next = std::min( end, ( at / page + 1 ) * page );
          if( counted[ at / page ] )
             copies.add( snapshot_.data + at, current_.data + at, next - at );
          else if( cleared[ at / page ] )
             std::memset( snapshot_.data + at, 0, next - at );
+         if( copies.isFull() )
+            copies.make();
       }
-      copies.make();
-   }
+   copies.make();
 }
 
 void ShmemAccessor::cleanupCounterMem() {

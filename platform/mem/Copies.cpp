@@ -9,7 +9,6 @@
 namespace Mem {
 
 void Copies::make() {
-   constexpr std::size_t most = 1024; // places in one call
    std::byte * from = bytes_.data();
    for( std::size_t first = 0; first != places_.size(); ) {
       std::size_t const end = std::min( places_.size(), first + most );

@@ -23,9 +23,13 @@ class Copies {
 
    bool empty() const { return places_.empty(); }
 
+   bool isFull() const { return places_.size() >= most || bytes_.size() >= 1 << 20; } // more of them save little
+
    void make(); // and begin anew
 
  private:
+   static constexpr std::size_t most = 1024; // places in one call
+
    std::vector<std::byte> bytes_; // for all places, one behind the other
    std::vector<iovec> places_;
 };
