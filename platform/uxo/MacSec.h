@@ -3,7 +3,6 @@
 
 #include "nelto/IntfId.h"
 #include "plinx/Table.h"
-#include "uxo/Helpers.h"
 
 #include <array>
 
@@ -18,10 +17,14 @@ struct MacSecIntfCounters {
    VEK_VALUE( MacSecIntfCounters, timestamp, counter );
 };
 
-// What was counted in between, as of the later time.
+// What was counted in between, as of the later time. Once any count has fallen, the engine has begun anew: all are new.
 inline MacSecIntfCounters operator-( MacSecIntfCounters now, MacSecIntfCounters const & before ) {
-   for( std::size_t i = 0; i != now.counter.size(); ++i )
-      now.counter[ i ] = Uxo::rise( before.counter[ i ], now.counter[ i ] );
+   MacSecIntfCounters const total = now;
+   for( std::size_t i = 0; i != now.counter.size(); ++i ) {
+      if( now.counter[ i ] < before.counter[ i ] )
+         return total;
+      now.counter[ i ] -= before.counter[ i ];
+   }
    return now;
 }
 

@@ -83,6 +83,27 @@ TEST( MacsecPorts, areCountedByTheirEngine ) {
    }
 }
 
+// One of its counts is soon beyond what it was, and another one isn't.
+TEST( MacsecPorts, areCountedAnewInAllWaysWhenTheirEngineBeginsAnew ) {
+   PortOnSwitch port( Sim::JerichoB0 );
+   auto const tell = [ & ]( U64 in, U64 out ) {
+      UxoMacSec::Counters::MacSecIntfCounters its{ Vek::System::currentTime() };
+      its.counter[ its.inUcastPkts ] = in;
+      its.counter[ 25 ] = out;
+      port.engine()->counterIs( { port.intf, its } );
+      port.sw.run( 5 );
+   };
+   auto const counts = [ & ] { return port.published().intfStatistics.counter; };
+   tell( 0, 1 );
+   port.sw.entity<Macsec::Status>( "macsec/status" )->intfIs( port.intf );
+   port.start();
+   tell( 40'000, 9'000'000 );
+   auto const before = counts();
+   tell( 50'000, 60'000 );
+   EXPECT_EQ( counts()[ IntfStatistics::inUcastPkts ] - before[ IntfStatistics::inUcastPkts ], 50'000 );
+   EXPECT_EQ( counts()[ IntfStatistics::outUcastPkts ] - before[ IntfStatistics::outUcastPkts ], 60'000 );
+}
+
 // An engine may have run for long when it tells of the port. Until then the port counts for itself, unless others only tell
 // of its protection once more.
 TEST( MacsecPorts, beginWithTheFirstWordOfTheirEngine ) {
