@@ -5,7 +5,7 @@
 namespace Vimba {
 
 U64 & writer( Vek::String const & name ) {
-   static std::map<Vek::String, U64> counters;
+   static auto & counters = *new std::map<Vek::String, U64>; // some writers end after everything else
    return counters[ name ];
 }
 
