@@ -3,6 +3,7 @@
 
 #include "nelto/IntfId.h"
 #include "plinx/Table.h"
+#include "uxo/Helpers.h"
 
 #include <array>
 
@@ -11,20 +12,22 @@ namespace UxoMacSec::Counters {
 struct MacSecIntfCounters {
    enum { inUcastPkts = 22 };
 
+   static constexpr bool isOfFrames( std::size_t i ) { return ( i >= 22 && i <= 36 ) || ( i >= 39 && i <= 45 ); }
+
    F64 timestamp = 0;
    std::array<U64, 48> counter{};
 
    VEK_VALUE( MacSecIntfCounters, timestamp, counter );
 };
 
-// What was counted in between, as of the later time. Once any count has fallen, the engine has begun anew: all are new.
-inline MacSecIntfCounters operator-( MacSecIntfCounters now, MacSecIntfCounters const & before ) {
-   MacSecIntfCounters const total = now;
-   for( std::size_t i = 0; i != now.counter.size(); ++i ) {
-      if( now.counter[ i ] < before.counter[ i ] )
-         return total;
-      now.counter[ i ] -= before.counter[ i ];
-   }
+// What was counted in between, as of the later time. When a count of frames has fallen, the engine has begun anew, and all
+// are new. Others may fall alone.
+inline MacSecIntfCounters operator-( MacSecIntfCounters now, MacSecIntfCounters before ) {
+   for( std::size_t i = 0; i != now.counter.size(); ++i )
+      if( now.isOfFrames( i ) && now.counter[ i ] < before.counter[ i ] )
+         before = {};
+   for( std::size_t i = 0; i != now.counter.size(); ++i )
+      now.counter[ i ] = Uxo::rise( before.counter[ i ], now.counter[ i ] );
    return now;
 }
 

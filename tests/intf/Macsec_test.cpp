@@ -83,25 +83,27 @@ TEST( MacsecPorts, areCountedByTheirEngine ) {
    }
 }
 
-// One of its counts is soon beyond what it was, and another one isn't.
+// One of its counts of frames is soon beyond what it was, and another one isn't. What isn't of frames may fall alone.
 TEST( MacsecPorts, areCountedAnewInAllWaysWhenTheirEngineBeginsAnew ) {
    PortOnSwitch port( Sim::JerichoB0 );
-   auto const tell = [ & ]( U64 in, U64 out ) {
+   auto const tell = [ & ]( U64 in, U64 out, U64 other ) {
       UxoMacSec::Counters::MacSecIntfCounters its{ Vek::System::currentTime() };
       its.counter[ its.inUcastPkts ] = in;
       its.counter[ 25 ] = out;
+      its.counter[ 5 ] = other;
       port.engine()->counterIs( { port.intf, its } );
       port.sw.run( 5 );
    };
    auto const counts = [ & ] { return port.published().intfStatistics.counter; };
-   tell( 0, 1 );
+   tell( 0, 1, 0 );
    port.sw.entity<Macsec::Status>( "macsec/status" )->intfIs( port.intf );
    port.start();
-   tell( 40'000, 9'000'000 );
+   tell( 39'000, 8'999'000, 7 );
    auto const before = counts();
-   tell( 50'000, 60'000 );
-   EXPECT_EQ( counts()[ IntfStatistics::inUcastPkts ] - before[ IntfStatistics::inUcastPkts ], 50'000 );
-   EXPECT_EQ( counts()[ IntfStatistics::outUcastPkts ] - before[ IntfStatistics::outUcastPkts ], 60'000 );
+   tell( 40'000, 9'000'000, 3 );
+   tell( 50'000, 60'000, 3 );
+   EXPECT_EQ( counts()[ IntfStatistics::inUcastPkts ] - before[ IntfStatistics::inUcastPkts ], 51'000 );
+   EXPECT_EQ( counts()[ IntfStatistics::outUcastPkts ] - before[ IntfStatistics::outUcastPkts ], 61'000 );
 }
 
 // An engine may have run for long when it tells of the port. Until then the port counts for itself, unless others only tell
