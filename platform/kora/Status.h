@@ -2,8 +2,8 @@
 // What the system knows of its cards, chips and ports. Others write it; the agent reads and watches.
 //
 // The collections under "port map" may be read only while portMapValid holds. A rebuild clears that flag first and
-// raises portMapVersionNumber last, with the flag set again. The number tells that there are new ports. The flag, as it
-// goes down, tells whoever counts to read now what the former ones have counted.
+// raises portMapVersionNumber last, with the flag set again. The number tells that ports or queues may be others. The
+// flag, as it goes down, tells whoever counts to read now what the former ones have counted.
 
 #include "fru/Fru.h"
 #include "hardware/Revision.h"
