@@ -1,7 +1,7 @@
 // The one order in which the agent makes its helpers and state machines. A machine may act as soon as it exists, so
-// each comes after what it reads; who clears counters comes last, when everybody who keeps some is there. It also
-// decides who hears of a change first: CounterEngineSm reads a pulled card's last drops before IntfAclDropCountersSm
-// takes them.
+// each comes after what it reads; who clears counters comes last, when everybody who keeps some is there. The
+// order also decides who hears of a change first: CounterEngineSm reads a pulled card's last drops before
+// IntfAclDropCountersSm takes them.
 
 #include "agent/CounterAgent.h"
 #include "base/AgentTrace.h"
