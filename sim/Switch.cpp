@@ -182,6 +182,10 @@ Card & Switch::card( U32 slot, FapRevision revision, U32 chips ) {
       info.fapType = type;
       info.cardGenIdTime = card.time_ = moment();
       status_->slotInfoIs( card.slotName(), info );
+      info.slotId = "0"; // a fabric card is replaced, too, whose numbers say nothing of linecards
+      info.slotType = linecardSlot + 1;
+      info.firstFapId = 0;
+      status_->slotInfoIs( "Fabric1", info );
    } );
 
    for( U32 number = 0; number != chips; ++number ) {

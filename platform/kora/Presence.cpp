@@ -19,7 +19,8 @@ bool hasLeft( Status const & status, FapId fapId ) {
    if( fapId >= status.maxFapsInSystem() )
       return true;
    for( auto const & [ name, slot ] : status.slotInfo() )
-      if( !slot.firstFapId.isNull() && fapId >= slot.firstFapId && fapId < slot.firstFapId + status.maxFapsPerSlot() )
+      if( slot.slotType == linecardSlot && !slot.firstFapId.isNull() && fapId >= slot.firstFapId
+         && fapId < slot.firstFapId + status.maxFapsPerSlot() )
          return !hasRoomFor( slot, fapId - slot.firstFapId );
    return false;
 }

@@ -23,8 +23,7 @@ U16 coresOf( FapRevision const & revision ) {
 
 // A card may be told before its family and its chips are.
 bool isWhole( SlotInfo const & slot ) {
-   return slot.slotType != linecardSlot || slot.slotState != slotStateInitialized_
-      || ( slot.fapType && slot.numChips );
+   return slot.slotState != slotStateInitialized_ || ( slot.fapType && slot.numChips );
 }
 
 } // namespace
@@ -161,7 +160,7 @@ SettledStatus::~SettledStatus() = default;
 
 void SettledStatus::handleSlot( Vek::String const & name ) {
    SlotInfo const its = toldStatus_->slotInfo( name ), former = status->slotInfo( name );
-   if( !toldStatus_->slotInfoHas( name ) || !isWhole( its ) ) {
+   if( its.slotType != linecardSlot || !isWhole( its ) ) {
       VEK_TRACE( trace, 0, name, " stays as it was, or waits: told is ", its );
       return;
    }
@@ -179,8 +178,7 @@ void SettledStatus::handleSlot( Vek::String const & name ) {
       return; // a card that was pulled before it was whole
    VEK_TRACE( trace, 0, name, " is settled: ", its );
    status->slotInfoIs( name, its );
-   if( its.slotType == linecardSlot )
-      tellPortsAgain();
+   tellPortsAgain();
 }
 
 void SettledStatus::handleSlotPorts( Fru::SlotId const & slotId ) {

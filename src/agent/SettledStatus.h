@@ -3,6 +3,7 @@
 // order, and now and then anew. Everybody behind the door lives on copies of what they tell that are settled, so that
 // nobody needs a patience of his own:
 //
+//  - Only linecards come through: other cards have numbers of their own, and chips that count nothing.
 //  - A piece that is missing, or a whole slot, stays as it was until its chip has left or another card is there. No slot
 //    is taken back. One whose card is told before its family and its chips are waits for them.
 //  - A chip that is told without its stepping is the one that it was. One whose cores nobody tells has as many as it may

@@ -32,10 +32,11 @@ auto maps( Status const & its, TmMapping const & tm ) {
 }
 
 auto cards( Status const & its, TmMapping const & tm, CoprocessorAssociatedInfo const & chips ) {
-   return std::vector{ copied( its.slotInfo() ), copied( its.firstSystemPhyPortId() ),
-      copied( its.numSystemPhyPortIds() ), copied( its.fapRevision() ), copied( its.fapType() ),
-      copied( its.fapName() ), copied( its.fapNumCores() ), copied( its.fapIdToBaseSystemCoreId() ),
-      copied( tm.fapTmMap() ), copied( chips.fapInfo() ) };
+   auto slots = copied( its.slotInfo() );
+   slots.erase( "Fabric1" );
+   return std::vector{ slots, copied( its.firstSystemPhyPortId() ), copied( its.numSystemPhyPortIds() ),
+      copied( its.fapRevision() ), copied( its.fapType() ), copied( its.fapName() ), copied( its.fapNumCores() ),
+      copied( its.fapIdToBaseSystemCoreId() ), copied( tm.fapTmMap() ), copied( chips.fapInfo() ) };
 }
 
 struct Door : testing::Test {
@@ -50,6 +51,7 @@ struct Door : testing::Test {
    }
 
    void expectAllAsTold() const {
+      EXPECT_FALSE( its->status->slotInfoHas( "Fabric1" ) ) << "it is no linecard";
       EXPECT_EQ( cards( *its->status, *its->tmMapping, *its->chips ), cards( *status, *tm, *chips ) );
       EXPECT_EQ( maps( *its->status, *its->tmMapping ), maps( *status, *tm ) );
       EXPECT_EQ( its->status->portMapVersionNumber(), status->portMapVersionNumber() );
