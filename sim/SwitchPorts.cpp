@@ -11,6 +11,7 @@ using Nelto::IntfId;
 
 namespace {
 constexpr U32 fapPortsPerCore = 64;
+constexpr U32 idsPerPort = 2; // the other one is that of a port on its lanes, which isn't active
 }
 
 Card & Card::ports( U32 count ) {
@@ -43,7 +44,7 @@ void Switch::addPort( SystemPhyPortId id, KoraTm::PortTmMap port ) {
 void Switch::addPort( Card & card, IntfId const & intf ) { addPort( card, intf, card.ports_++ ); }
 
 void Switch::addPort( Card & card, IntfId const & intf, IntfId const & former ) {
-   U32 const index = status_->systemPhyPortId( former ) % SystemPhyPortId::portsPerSlot;
+   U32 const index = status_->systemPhyPortId( former ) % SystemPhyPortId::portsPerSlot / idsPerPort;
    U16 const baseQPair = port( former ).baseQPair;
    removePort( former );
    addPort( card, intf, index, baseQPair );
@@ -59,7 +60,7 @@ void Switch::addPort( Card & card, IntfId const & intf, U32 index, std::optional
       " has no room for another port" );
 
    bool const skips = fapRevToFapType( card.revision_ ) == fapTypeJericho_ && number >= 25; // MTU counters are there
-   SystemPhyPortId const id = card.slot_ * SystemPhyPortId::portsPerSlot + index;
+   SystemPhyPortId const id = card.slot_ * SystemPhyPortId::portsPerSlot + index * idsPerPort;
    KoraTm::PortTmMap port;
    port.intfId = intf != IntfId() ? intf
       : status_->fixedSystem()    ? IntfId( Vek::format( index % 2 ? "Ethernet%u" : "Ethernet%u/1", index + 1 ) )
@@ -71,6 +72,13 @@ void Switch::addPort( Card & card, IntfId const & intf, U32 index, std::optional
    port.baseQPair = baseQPair.value_or( static_cast<U16>( 8 * ( number + skips ) ) ); // it may have changed hands
    port.numQPairs = 8;
    addPort( id, port );
+   KoraTm::PortTmMap inactive = port;
+   inactive.intfId = port.intfId.stringValue() + "/4";
+   inactive.fapPortId += fapPortsPerCore / 2;
+   inactive.numVoqs = 0;
+   inactive.baseQPair += 4;
+   inactive.numQPairs = 2;
+   tmMapping_->portTmMapIs( id + 1, inactive );
 
    status_->portMapIs( id, { port.fapId, port.fapPortId } );
    status_->portMapToIntfIdIs( { port.fapId, port.fapPortId }, port.intfId );
@@ -147,6 +155,8 @@ void Switch::removePort( IntfId const & intf ) {
    status_->nifPortIdDel( intf );
    status_->qsgmiiIdDel( intf );
    tmMapping_->portTmMapDel( id );
+   if( !port.subIntf )
+      tmMapping_->portTmMapDel( id + 1 );
    for( U32 voq = 0; voq != port.numVoqs; ++voq )
       tmMapping_->voqMapDel( port.baseVoq + voq );
    std::fill_n( voqs_.begin() + ( port.baseVoq - firstPortVoq ) / voqsPerPort,

@@ -68,7 +68,8 @@ std::optional<std::set<IntfId>> IntfSppidCache::portsAre( Vek::Ptr<Hardware::Kor
    Vek::Ptr<KoraTm::TmMapping const> const & tmMapping, Ports const & ports ) {
    std::set<IntfId> intfs;
    for( SystemPhyPortId const port : ports ) {
-      portTmMapDel( port );
+      PortTmMap const its = portTmMapDel( port );
+      portsOf_[ { its.fapId, its.coreId } ].erase( port );
       if( IntfId const before = intfIdDel( port ); before != IntfId() ) {
          systemPhyPortIdDel( before );
          genIdTimeDel( before );
@@ -88,6 +89,8 @@ std::optional<std::set<IntfId>> IntfSppidCache::portsAre( Vek::Ptr<Hardware::Kor
 void IntfSppidCache::portIs(
    SystemPhyPortId port, PortTmMap const & its, IntfId const & intfId, std::optional<F64> genIdTime ) {
    portTmMapIs( port, its );
+   if( its.numQPairs && !its.subIntf )
+      portsOf_[ { its.fapId, its.coreId } ].insert( port );
    if( intfId == IntfId() )
       return;
    isShared_ |= systemPhyPortIdHas( intfId );
@@ -95,6 +98,27 @@ void IntfSppidCache::portIs(
    intfIdIs( port, intfId );
    if( genIdTime )
       genIdTimeIs( intfId, *genIdTime );
+}
+
+bool IntfSppidCache::hasQPairs( PortTmMap const & port ) const {
+   auto const all = portsOf_.find( { port.fapId, port.coreId } );
+   return port.active || all == portsOf_.end() || std::ranges::none_of( all->second, [ & ]( SystemPhyPortId other ) {
+      PortTmMap const & its = portTmMap( other );
+      return ( its.active || its.numQPairs > port.numQPairs ) && its.baseQPair < port.baseQPair + port.numQPairs
+         && port.baseQPair < its.baseQPair + its.numQPairs;
+   } );
+}
+
+void IntfSppidCache::addInactive( Vek::Ptr<KoraTm::TmMapping const> const & tmMapping, Ports & ports ) const {
+   std::set<Core> cores;
+   for( SystemPhyPortId const port : ports )
+      for( PortTmMap const & its : { portTmMap( port ), tmMapping->portTmMap( port ) } )
+         if( !its.subIntf )
+            cores.emplace( its.fapId, its.coreId );
+   for( Core const & core : cores )
+      if( auto const all = portsOf_.find( core ); all != portsOf_.end() )
+         std::ranges::copy_if( all->second, std::inserter( ports, ports.end() ),
+            [ this ]( SystemPhyPortId port ) { return !portTmMap( port ).active; } );
 }
 
 bool isIngressIntfValid( IntfId const & intfId, Vek::Ptr<KoraTm::TmMapping const> const & tmMapping,

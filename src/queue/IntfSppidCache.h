@@ -28,6 +28,13 @@ class IntfSppidCache : public Vek::Entity {
    std::optional<std::set<Nelto::IntfId>> portsAre( Vek::Ptr<Hardware::Kora::Status const> const & koraStatus,
       Vek::Ptr<KoraTm::TmMapping const> const & tmMapping, Ports const & ports );
 
+   // Ports on the lanes of one connector share its queue pairs. One that isn't active has none while they are another one's
+   // that is active, or has more of them.
+   bool hasQPairs( KoraTm::PortTmMap const & port ) const;
+
+   // Adds those of their cores that aren't active, which may get or lose their queue pairs with them.
+   void addInactive( Vek::Ptr<KoraTm::TmMapping const> const & tmMapping, Ports & ports ) const;
+
    VEK_HASH( Hardware::Kora::SystemPhyPortId, KoraTm::PortTmMap, portTmMap );
    VEK_HASH( Nelto::IntfId, Hardware::Kora::SystemPhyPortId, systemPhyPortId );
    VEK_HASH( Hardware::Kora::SystemPhyPortId, Nelto::IntfId, intfId );
@@ -37,7 +44,10 @@ class IntfSppidCache : public Vek::Entity {
    void portIs( Hardware::Kora::SystemPhyPortId port, KoraTm::PortTmMap const & portTmMap,
       Nelto::IntfId const & intfId, std::optional<F64> genIdTime );
 
-   bool isShared_ = false; // some interface has two ports
+   using Core = std::pair<Hardware::Kora::FapId, Hardware::Kora::LocalCoreId>;
+
+   bool isShared_ = false;         // some interface has two ports
+   std::map<Core, Ports> portsOf_; // that may have queue pairs
 };
 
 // Whether the interface has queues on its way in, or on its way out. Each FAP has those of fabric multicast and those

@@ -139,7 +139,8 @@ QueuePlaces<EgressQueueKey> egressQueuePlaces( Vek::Ptr<Hardware::Kora::Status c
          if( local ? chassisSupportsEgqQueueCounters( koraStatus ) : !useEgqTm( major ) )
             addEgressLsbQueues(
                places, lsbPerCore, local ? fapRevMajorForEgressCounters( koraStatus ) : major, cores, portTmMap );
-         if( local ? chassisSupportsEgqTmQueueCounters( koraStatus ) : useEgqTm( major ) )
+         if( ( local ? chassisSupportsEgqTmQueueCounters( koraStatus ) : useEgqTm( major ) )
+            && intfs->hasQPairs( portTmMap ) )
             addEgressTmQueues( places, tmPerCore, local ? fapRevMajorForEgressTmCounters( koraStatus ) : major, cores,
                portTmMap, tcMapping );
       } catch( Vek::RangeException const & problem ) { // whoever mapped the port was wrong
