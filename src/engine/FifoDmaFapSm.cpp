@@ -26,16 +26,19 @@ Vek::LogHandle const KORA_COUNTER_DMA_ERROR( "KORA_COUNTER_DMA_ERROR", Vek::logE
 
 FifoDmaFapSm::FifoDmaFapSm( FapId fapId, Vek::String fapName, Hardware::Kora::FapRevision fapRev,
    Vek::Ptr<FifoDmaFapConfig const> const & config, Vek::Ptr<FifoDmaFapStatus> const & status,
-   Vek::Ptr<BypassHardware const> const & bypassHardware, Vek::Ptr<Fru::HamImpl> const & hamImpl, U32 maxFapsPerSlot,
-   Vek::String const & slotName, U32 localFapId )
+   Vek::Ptr<BypassHardware const> const & bypassHardware, Vek::Ptr<Fru::HamImpl> const & hamImpl,
+   Vek::Ptr<Hardware::Kora::SliceConfig const> const & sliceConfig, U32 maxFapsPerSlot, Vek::String slotName,
+   U32 localFapId )
    : fapId_( fapId ),
      fapName_( std::move( fapName ) ),
      fapRev_( fapRev ),
      fifoDmaFapStatus_( status ),
      hamImpl_( hamImpl ),
+     sliceConfig_( sliceConfig ),
+     slotName_( std::move( slotName ) ),
      localFapId_( localFapId ),
      crpsCounters_( CrpsCounters::crpsCountersFactory( fapRev.majorRev ) ),
-     dmaAddress_( allocateDma( slotName, maxFapsPerSlot ) ),
+     dmaAddress_( allocateDma( slotName_, maxFapsPerSlot ) ),
      fifos_( crpsCounters_->numFifos() ),
      fifoDmaFapConfig_( config, this, { { FifoDmaFapConfig::crpsEnableAttr, &FifoDmaFapSm::handleCrpsEnable } } ),
      bypassHardware_(
@@ -107,11 +110,19 @@ void FifoDmaFapSm::maybeStopFifoForCrps( CoreCrpsInfo const & engine ) {
 
 // ---- Hardware ----
 
+void FifoDmaFapSm::updateHamImpl() {
+   auto const cell = sliceConfig_->cellConfig( slotName_ );
+   auto const config = cell ? cell->fapConfig( fapName_ ) : nullptr;
+   if( auto const its = config ? chipHamImpl( *config->pciHam() ) : nullptr )
+      hamImpl_ = its;
+}
+
 // False: the chip has missed it, or some of it.
 template<class Work>
 bool FifoDmaFapSm::onChip( char const * operation, Work const & work ) {
    if( bypassHardware_->enabled() )
       return true; // all of it is looked at when that ends
+   updateHamImpl();
    if( !hamImpl_ || !hamImpl_->hardwarePresent() ) {
       VEK_TRACE( trace, 2, operation, " - skipping on fapId: ", fapId_, " hardware is not present" );
       return false;

@@ -2,7 +2,8 @@
 // Keeps the DMA of one chip's counter FIFOs in step with the engines that are asked for. Several engines may feed one
 // FIFO, which runs while one of them is wanted.
 //
-//  - A chip that has gone is left alone, and its requests are answered all the same.
+//  - A chip that has gone is left alone, and its requests are answered all the same. Once it is back, another register
+//    access may lead to it.
 //  - While hardware is bypassed, no register is touched. When that ends, the channels are brought in line with what
 //    is wanted by then.
 //  - A channel that is at work already, without an error and set as it would be set here, goes on where it was, with the
@@ -14,6 +15,7 @@
 #include "engine/FifoDmaChannel.h"
 #include "engine/FifoDmaTypes.h"
 #include "kora/SchanAccess.h"
+#include "kora/SliceConfig.h"
 #include "vek/Loop.h"
 
 #include <set>
@@ -31,7 +33,8 @@ class FifoDmaFapSm : public Vek::Entity {
    FifoDmaFapSm( FapId fapId, Vek::String fapName, Hardware::Kora::FapRevision fapRev,
       Vek::Ptr<FifoDmaFapConfig const> const & config, Vek::Ptr<FifoDmaFapStatus> const & status,
       Vek::Ptr<Hardware::Kora::BypassHardware const> const & bypassHardware, Vek::Ptr<Fru::HamImpl> const & hamImpl,
-      U32 maxFapsPerSlot, Vek::String const & slotName, U32 localFapId );
+      Vek::Ptr<Hardware::Kora::SliceConfig const> const & sliceConfig, U32 maxFapsPerSlot, Vek::String slotName,
+      U32 localFapId );
 
    // For whoever looks into the agent.
    VEK_ATTR( U32, fifoDmaHealthCheckPollCount );
@@ -65,6 +68,7 @@ class FifoDmaFapSm : public Vek::Entity {
    void doStartCrpsFifoDma( U16 fifo );
    bool mayPause( U16 fifo ); // still
    void doStopCrpsFifoDma( U16 fifo );
+   void updateHamImpl();
    template<class Work>
    bool onChip( char const * operation, Work const & work );
 
@@ -72,7 +76,9 @@ class FifoDmaFapSm : public Vek::Entity {
    Vek::String const fapName_;
    Hardware::Kora::FapRevision const fapRev_;
    Vek::Ptr<FifoDmaFapStatus> const fifoDmaFapStatus_;
-   Vek::Ptr<Fru::HamImpl> const hamImpl_; // null on simulated switches without PCI
+   Vek::Ptr<Fru::HamImpl> hamImpl_; // the last one that was told; null on simulated switches without PCI
+   Vek::Ptr<Hardware::Kora::SliceConfig const> const sliceConfig_;
+   Vek::String const slotName_;
    U32 const localFapId_;
    Vek::Ptr<Hardware::Kora::CrpsCounters const> const crpsCounters_;
    U64 const dmaAddress_;

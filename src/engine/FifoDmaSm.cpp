@@ -61,7 +61,7 @@ Vek::Ptr<FifoDmaFapSm> FifoDmaSm::makeFapSm( FapId fap, Vek::Ptr<FifoDmaFapStatu
       return nullptr;
    }
    return Vek::make<FifoDmaFapSm>( fap, fapName, fapRev, fifoDmaConfig_->fifoDmaFapConfig( fap ), status,
-      bypassHardware_, setupChipHamImpl( *fapConfig ), koraStatus_->maxFapsPerSlot(), slotName,
+      bypassHardware_, setupChipHamImpl( *fapConfig ), sliceConfig_, koraStatus_->maxFapsPerSlot(), slotName,
       fap - slotInfo.firstFapId );
 }
 

@@ -400,6 +400,29 @@ TEST_F( FifoDma, aCardThatIsAbsentWhenAskedForIsAnsweredAllTheSame ) {
    EXPECT_EQ( logged, std::vector<Vek::String>{} );
 }
 
+// As after its PCI link was down.
+TEST_F( FifoDma, aChipMayBeReachedByAnotherAccess ) {
+   card = &sw.card( 3, Sim::Jericho2B0, 2 );
+   auto const gone = Vek::make<Chip>( Sim::Jericho2B0 );
+   gone->hardwarePresentIs( false );
+   auto const pciHam = Vek::make<Fru::PciHam>();
+   pciHam->hamImplIs( gone );
+   sw.entity<SliceConfig>( "hardware/kora/system/config/slice" )
+      ->cellConfig( card->slotName() )
+      ->fapConfig( card->fapName( 1 ) )
+      ->pciHamIs( pciHam );
+   startSm();
+   request = config->fifoDmaFapConfigIs( fap() );
+   CoreCrpsInfo const engine{ 0, 3 };
+   want( engine );
+   sw.configuredIs( fap(), false );
+   sw.run( FifoDmaFapSm::healthCheckPollPeriod );
+   EXPECT_FALSE( delivers( engine ) );
+   sw.configuredIs( fap(), true );
+   sw.run( FifoDmaFapSm::healthCheckPollPeriod );
+   EXPECT_TRUE( delivers( engine ) );
+}
+
 TEST_F( FifoDma, healthCheckJudgesTheStatus ) {
    start();
    want( { 1, 3 } );
