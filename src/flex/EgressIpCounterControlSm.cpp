@@ -77,11 +77,13 @@ bool EgressIpCounterControlSm::byEncapsulation(
       return false;
    }
    IntfId const & intfId = intfIdToUseForEgressEncapInfo( *info );
-   if( !knownIntfs_->intfHas( intfId ) || Nelto::VlanIntfId::isVlanIntfId( intfId ) ) { // its ports count
+   key = { intfId, info->ipCounterType };
+   bool const hadStatus = !Nelto::VlanIntfId::isVlanIntfId( intfId ) // which may be known without one
+      || commonSmInfo()->ethIntfStatusDir()->intfStatusHas( intfId ) || ipFlexCounters_.counterEntryHas( key );
+   if( !knownIntfs_->intfHas( intfId ) || !hadStatus ) {
       VEK_TRACE( trace, 3, "updateCounters not in intfStatus: ", intfId );
       return false;
    }
-   key = { intfId, info->ipCounterType };
    return true;
 }
 

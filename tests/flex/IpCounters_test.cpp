@@ -80,17 +80,24 @@ TEST_F( IpCounters, routedPacketsLeaveThroughTheirEncapsulationsInterface ) {
    encapIs( 2, "Vlan100", "Ethernet2" );
    encapIs( 3, "Ethernet2.7", "Ethernet2" );
    encapIs( 4, "Vlan100", "" );
+   encapIs( 6, "Vlan200", "" );
+   l3->l3IdIs( "Vlan100", 100 ); // without a status
+   l3->l3IdIs( "Vlan200", 200 );
+   intfs->intfStatusIs( "Vlan200", Vek::make<Interface::IntfStatus>() );
    encaps->egressEncapInfoIs(
       { { 5 + constants.egressEncapIndexOffset(), 0 }, "Ethernet1", "", static_cast<IpCounterType>( 77 ) } );
    PublishedCounts<IpCounterKey> shown( "counter/ip/" + stringValue( IpEgress_ ) );
    countedIs( { IpEgress_ } );
    EgressIpCounterControlSm sm( status, common, hwEnabled, known );
-   for( U32 address = 0; address != 6; ++address )
+   for( U32 address = 0; address != 7; ++address )
       sm.updateCounters( IpEgress_, 0, 0, address, 10, 1000 );
    Counts const counts{ 10, 1000 + 10 * static_cast<U64>( constants.packetByteCorrection( IpEgress_ ) ) };
-   for( char const * const intf : { "Ethernet1", "Ethernet2", "Ethernet2.7" } )
+   for( char const * const intf : { "Ethernet1", "Ethernet2", "Ethernet2.7", "Vlan200" } )
       EXPECT_EQ( shown( { intf, ip1_ } ), counts ) << intf;
-   EXPECT_EQ( shown.size(), 3 );
+   EXPECT_EQ( shown.size(), 4 );
+   intfs->intfStatusDel( "Vlan200" ); // it is told anew
+   sm.updateCounters( IpEgress_, 0, 0, 6, 10, 1000 );
+   EXPECT_EQ( shown( { "Vlan200", ip1_ } )->packets, 20 );
 }
 
 TEST_F( IpCounters, portsThatGoLeaveNoCounts ) {
