@@ -18,7 +18,7 @@ Vek::Trace trace( "EgressEcnCounterControlSm" );
 
 constexpr char const * slicePrefix = "KoraFapNi-";
 
-// Off: all queues are counted, and nobody clears them.
+// Off: all queues are counted, nobody clears them, and they go only with their card.
 bool toggleEcnCountersPlinxEnabled() {
    static bool const enabled = getToggleState( "EcnCountersPlinx", "Qos.json", true );
    return enabled;
@@ -151,7 +151,7 @@ void EgressEcnCounterControlSm::setupCounterMemory() {
 
 // The QoS agent may not have told its ports yet, or begin anew just then. What it wants stays: the port may come back.
 void EgressEcnCounterControlSm::handleIntfStatus( IntfId const & intfId ) {
-   if( ethIntfStatusDir_->intfStatusHas( intfId ) )
+   if( ethIntfStatusDir_->intfStatusHas( intfId ) || !toggleEcnCountersPlinxEnabled() )
       return;
    for( U32 queue = 0; queue <= TxQueueId::bounds.max; ++queue )
       if( Qos::EcnCounterKey const key{ intfId, queue }; std::none_of(

@@ -9,6 +9,7 @@
 #include "tests/flex/FeatureTest.h"
 #include "tests/flex/Published.h"
 #include "uxo/DebugCounters.h"
+#include "vek/Env.h"
 #include "vimba/Vimba.h"
 
 namespace {
@@ -440,6 +441,30 @@ TEST_F( Ecn, stayWhileTheStatusOfTheirPortIsMissing ) {
    ports->intfStatusDel( "Ethernet3/1" );
    slice->ecnIntfCounterHwStatusDel( "Ethernet3/1" );
    EXPECT_FALSE( shown( { "Ethernet3/1", 5 } ) );
+}
+
+// Where all queues are counted, only their card takes them along. In a process of its own: the toggle is read once.
+TEST_F( Ecn, stayWithTheirCardWithoutTheToggle ) {
+   auto const live = [ & ] {
+      toggleIs( "EcnCountersPlinx", false );
+      auto const ports = Vek::make<Interface::EthIntfStatusDir>();
+      common->ethIntfStatusDirIs( ports );
+      ports->intfStatusIs( "Ethernet3/1", Vek::make<Interface::IntfStatus>() );
+      auto sm = make();
+      sm->updateCounters( EgressEcn_, 1, 0, 0x305, 10, 1000 );
+      ports->intfStatusDel( "Ethernet3/1" );
+      sm = nullptr;
+      sm = make();
+      EXPECT_EQ( shown( { "Ethernet3/1", 5 } ), 10 );
+      auto slot = koraStatus->slotInfo( "Linecard3" );
+      slot.cardGenIdTime = 2;
+      koraStatus->slotInfoIs( "Linecard3", slot );
+      EXPECT_EQ( shown.size(), 0 );
+      std::filesystem::remove_all( Mem::root() );
+      std::exit( HasFailure() );
+   };
+   GTEST_FLAG_SET( death_test_style, "threadsafe" );
+   EXPECT_EXIT( live(), testing::ExitedWithCode( 0 ), "" );
 }
 
 // Its card is at work only after all others have been told.
