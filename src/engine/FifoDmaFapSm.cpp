@@ -113,7 +113,9 @@ void FifoDmaFapSm::maybeStopFifoForCrps( CoreCrpsInfo const & engine ) {
 void FifoDmaFapSm::updateHamImpl() {
    auto const cell = sliceConfig_->cellConfig( slotName_ );
    auto const config = cell ? cell->fapConfig( fapName_ ) : nullptr;
-   if( auto const its = config ? chipHamImpl( *config->pciHam() ) : nullptr )
+   if( !config || config->fapType() != fapRevToFapType( fapRev_ ) )
+      return; // another card may be told here first
+   if( auto const its = chipHamImpl( *config->pciHam() ) )
       hamImpl_ = its;
 }
 

@@ -400,26 +400,30 @@ TEST_F( FifoDma, aCardThatIsAbsentWhenAskedForIsAnsweredAllTheSame ) {
    EXPECT_EQ( logged, std::vector<Vek::String>{} );
 }
 
-// As after its PCI link was down.
+// As after its PCI link was down. Another card may be told there before its slot is.
 TEST_F( FifoDma, aChipMayBeReachedByAnotherAccess ) {
    card = &sw.card( 3, Sim::Jericho2B0, 2 );
-   auto const gone = Vek::make<Chip>( Sim::Jericho2B0 );
+   auto const access = sw.entity<SliceConfig>( "hardware/kora/system/config/slice" )
+                          ->cellConfig( card->slotName() )
+                          ->fapConfig( card->fapName( 1 ) );
+   auto const leadsTo = [ & ]( Vek::Ptr<Chip> const & its ) {
+      auto const pciHam = Vek::make<Fru::PciHam>();
+      pciHam->hamImplIs( its );
+      access->fapTypeIs( fapRevToFapType( its->revision() ) );
+      access->pciHamIs( pciHam );
+      sw.run( FifoDmaFapSm::healthCheckPollPeriod );
+   };
+   auto const gone = Vek::make<Chip>( Sim::Jericho2B0 ), another = Vek::make<Chip>( Sim::AradB1 );
    gone->hardwarePresentIs( false );
-   auto const pciHam = Vek::make<Fru::PciHam>();
-   pciHam->hamImplIs( gone );
-   sw.entity<SliceConfig>( "hardware/kora/system/config/slice" )
-      ->cellConfig( card->slotName() )
-      ->fapConfig( card->fapName( 1 ) )
-      ->pciHamIs( pciHam );
+   leadsTo( gone );
    startSm();
    request = config->fifoDmaFapConfigIs( fap() );
    CoreCrpsInfo const engine{ 0, 3 };
    want( engine );
-   sw.configuredIs( fap(), false );
-   sw.run( FifoDmaFapSm::healthCheckPollPeriod );
+   leadsTo( another );
+   EXPECT_EQ( another->accesses(), 0 );
    EXPECT_FALSE( delivers( engine ) );
-   sw.configuredIs( fap(), true );
-   sw.run( FifoDmaFapSm::healthCheckPollPeriod );
+   leadsTo( card->chip( 1 ) );
    EXPECT_TRUE( delivers( engine ) );
 }
 
