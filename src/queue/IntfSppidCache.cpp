@@ -100,25 +100,27 @@ void IntfSppidCache::portIs(
       genIdTimeIs( intfId, *genIdTime );
 }
 
+IntfSppidCache::Ports IntfSppidCache::portsSharing( PortTmMap const & its ) const {
+   Ports ports;
+   if( auto const all = portsOf_.find( { its.fapId, its.coreId } ); all != portsOf_.end() )
+      for( SystemPhyPortId const port : all->second )
+         if( PortTmMap const & other = portTmMap( port );
+             other.baseQPair < its.baseQPair + its.numQPairs && its.baseQPair < other.baseQPair + other.numQPairs )
+            ports.insert( port );
+   return ports;
+}
+
 bool IntfSppidCache::hasQPairs( PortTmMap const & port ) const {
-   auto const all = portsOf_.find( { port.fapId, port.coreId } );
-   return port.active || all == portsOf_.end() || std::ranges::none_of( all->second, [ & ]( SystemPhyPortId other ) {
+   return std::ranges::none_of( portsSharing( port ), [ & ]( SystemPhyPortId other ) {
       PortTmMap const & its = portTmMap( other );
-      return ( its.active || its.numQPairs > port.numQPairs ) && its.baseQPair < port.baseQPair + port.numQPairs
-         && port.baseQPair < its.baseQPair + its.numQPairs;
+      return std::pair( its.active, its.numQPairs ) > std::pair( port.active, port.numQPairs );
    } );
 }
 
-void IntfSppidCache::addInactive( Vek::Ptr<KoraTm::TmMapping const> const & tmMapping, Ports & ports ) const {
-   std::set<Core> cores;
-   for( SystemPhyPortId const port : ports )
+void IntfSppidCache::addSharing( Vek::Ptr<KoraTm::TmMapping const> const & tmMapping, Ports & ports ) const {
+   for( SystemPhyPortId const port : Ports( ports ) )
       for( PortTmMap const & its : { portTmMap( port ), tmMapping->portTmMap( port ) } )
-         if( !its.subIntf )
-            cores.emplace( its.fapId, its.coreId );
-   for( Core const & core : cores )
-      if( auto const all = portsOf_.find( core ); all != portsOf_.end() )
-         std::ranges::copy_if( all->second, std::inserter( ports, ports.end() ),
-            [ this ]( SystemPhyPortId port ) { return !portTmMap( port ).active; } );
+         ports.merge( portsSharing( its ) );
 }
 
 bool isIngressIntfValid( IntfId const & intfId, Vek::Ptr<KoraTm::TmMapping const> const & tmMapping,

@@ -28,12 +28,11 @@ class IntfSppidCache : public Vek::Entity {
    std::optional<std::set<Nelto::IntfId>> portsAre( Vek::Ptr<Hardware::Kora::Status const> const & koraStatus,
       Vek::Ptr<KoraTm::TmMapping const> const & tmMapping, Ports const & ports );
 
-   // Ports on the lanes of one connector share its queue pairs. One that isn't active has none while they are another one's
-   // that is active, or has more of them.
+   // Ports on the lanes of one connector share its queue pairs. They are those of the one that is active, or has more.
    bool hasQPairs( KoraTm::PortTmMap const & port ) const;
 
-   // Adds those of their cores that aren't active, which may get or lose their queue pairs with them.
-   void addInactive( Vek::Ptr<KoraTm::TmMapping const> const & tmMapping, Ports & ports ) const;
+   // Adds those that share them with these, as they were or as they are mapped now.
+   void addSharing( Vek::Ptr<KoraTm::TmMapping const> const & tmMapping, Ports & ports ) const;
 
    VEK_HASH( Hardware::Kora::SystemPhyPortId, KoraTm::PortTmMap, portTmMap );
    VEK_HASH( Nelto::IntfId, Hardware::Kora::SystemPhyPortId, systemPhyPortId );
@@ -43,6 +42,8 @@ class IntfSppidCache : public Vek::Entity {
  private:
    void portIs( Hardware::Kora::SystemPhyPortId port, KoraTm::PortTmMap const & portTmMap,
       Nelto::IntfId const & intfId, std::optional<F64> genIdTime );
+
+   Ports portsSharing( KoraTm::PortTmMap const & its ) const; // and itself
 
    using Core = std::pair<Hardware::Kora::FapId, Hardware::Kora::LocalCoreId>;
 

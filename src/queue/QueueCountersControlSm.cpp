@@ -211,7 +211,7 @@ QueueCountersControlSm::Changes QueueCountersControlSm::takeChanges() {
    SomePorts named = namedPorts_.take();
    if( settled_ && ports && named && trafficClassMapping_->mappingValid() ) {
       ports->merge( *named );
-      intfSppidCache_->addInactive( tmMapping_, *ports );
+      intfSppidCache_->addSharing( tmMapping_, *ports );
       auto queues = std::tuple( ingressQueuePlaces( koraStatus_, tmMapping_, intfSppidCache_, ports ),
          egressQueuePlaces( koraStatus_, tmMapping_, trafficClassMapping_, intfSppidCache_, ports ) );
       if( auto const intfs = intfSppidCache_->portsAre( koraStatus_, tmMapping_, *ports ) )

@@ -34,12 +34,13 @@ struct Lanes : testing::Test {
       sw.change( [ & ] { tm->portTmMapIs( sw.status()->systemPhyPortId( name( lane ) ), port ); } );
    }
 
-   void fullSpeedIs( bool full ) { // who gives way is told first
-      for( U32 lane = lanes; --lane && full; )
-         change( lane, false, 2 );
-      change( 0, true, full ? 8 : 2 );
-      for( U32 lane = lanes; --lane && !full; )
-         change( lane, true, 2 );
+   void fullSpeedIs( bool full, bool firstLaneFirst = true ) {
+      for( bool const isFirst : { firstLaneFirst, !firstLaneFirst } )
+         if( isFirst )
+            change( 0, true, full ? 8 : 2 );
+         else
+            for( U32 lane = 1; lane != lanes; ++lane )
+               change( lane, !full, 2 );
    }
 
    void send( U32 lane, U64 packets ) { // of each class
@@ -69,13 +70,17 @@ struct Lanes : testing::Test {
 
 TEST_F( Lanes, showTheirOwnAtAnySpeed ) {
    start();
-   fullSpeedIs( true );
-   send( 0, 100 );
-   EXPECT_EQ( shown(), ( Shown{ { name( 0 ), 800 } } ) );
-   fullSpeedIs( false );
-   EXPECT_EQ( shown(), ( Shown{ { name( 0 ), 800 } } ) );
-   send( 1, 10 );
-   EXPECT_EQ( shown(), ( Shown{ { name( 0 ), 800 }, { name( 1 ), 80 } } ) );
+   for( U64 const round : { 1, 2 } ) {
+      bool const firstLaneFirst = round == 1;
+      fullSpeedIs( true, firstLaneFirst );
+      EXPECT_EQ( shown()[ name( 0 ) ], 800 * ( round - 1 ) );
+      send( 0, 100 );
+      EXPECT_EQ( shown(), ( Shown{ { name( 0 ), 800 * round } } ) );
+      fullSpeedIs( false, firstLaneFirst );
+      EXPECT_EQ( shown(), ( Shown{ { name( 0 ), 800 * round } } ) );
+      send( 1, 10 );
+      EXPECT_EQ( shown(), ( Shown{ { name( 0 ), 800 * round }, { name( 1 ), 80 } } ) );
+   }
 }
 
 TEST_F( Lanes, thatAreToldLaterCostTheActiveOneNothing ) {
