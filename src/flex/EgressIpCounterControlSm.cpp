@@ -78,9 +78,9 @@ bool EgressIpCounterControlSm::byEncapsulation(
    }
    IntfId const & intfId = intfIdToUseForEgressEncapInfo( *info );
    key = { intfId, info->ipCounterType };
-   bool const hadStatus = !Nelto::VlanIntfId::isVlanIntfId( intfId ) // which may be known without one
-      || commonSmInfo()->ethIntfStatusDir()->intfStatusHas( intfId ) || ipFlexCounters_.counterEntryHas( key );
-   if( !knownIntfs_->intfHas( intfId ) || !hadStatus ) {
+   bool const neverHadStatus = Nelto::VlanIntfId::isVlanIntfId( intfId ) // others aren't known without one
+      && !commonSmInfo()->ethIntfStatusDir()->intfStatusHas( intfId ) && !ipFlexCounters_.counterEntryHas( key );
+   if( !knownIntfs_->intfHas( intfId ) || neverHadStatus ) {
       VEK_TRACE( trace, 3, "updateCounters not in intfStatus: ", intfId );
       return false;
    }
