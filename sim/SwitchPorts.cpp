@@ -31,6 +31,7 @@ U16 Switch::takeVoqs( U32 count ) {
 }
 
 void Switch::addPort( SystemPhyPortId id, KoraTm::PortTmMap port ) {
+   VEK_ASSERT( !tmMapping_->portTmMapHas( id ), "no number is left for ", port.intfId );
    port.active = true;
    port.genTime = moment();
    port.baseVoq = takeVoqs( port.numVoqs );
