@@ -27,6 +27,11 @@ class SliceConfig : public Vek::Entity {
    using Entity::Entity;
 
    VEK_MADE( Vek::String, CellConfig, cellConfig );
+
+   Vek::Ptr<FapConfig const> fapConfig( Vek::String const & slotName, Vek::String const & fapName ) const {
+      auto const cell = cellConfig( slotName );
+      return cell ? cell->fapConfig( fapName ) : nullptr;
+   }
 };
 
 } // namespace Hardware::Kora

@@ -111,8 +111,7 @@ void FifoDmaFapSm::maybeStopFifoForCrps( CoreCrpsInfo const & engine ) {
 // ---- Hardware ----
 
 void FifoDmaFapSm::updateHamImpl() {
-   auto const cell = sliceConfig_->cellConfig( slotName_ );
-   auto const config = cell ? cell->fapConfig( fapName_ ) : nullptr;
+   auto const config = sliceConfig_->fapConfig( slotName_, fapName_ );
    if( !config || config->fapType() != fapRevToFapType( fapRev_ ) )
       return; // another card may be told here first
    if( auto const its = chipHamImpl( *config->pciHam() ) )

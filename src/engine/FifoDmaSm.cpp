@@ -54,8 +54,7 @@ Vek::Ptr<FifoDmaFapSm> FifoDmaSm::makeFapSm( FapId fap, Vek::Ptr<FifoDmaFapStatu
    auto const slotInfo = koraStatus_->slotInfo( slotName );
    Vek::String const fapName = koraStatus_->fapName( fap );
    auto const fapRev = koraStatus_->fapRevision( fap );
-   auto const cellConfig = sliceConfig_->cellConfig( slotName );
-   auto const fapConfig = cellConfig ? cellConfig->fapConfig( fapName ) : nullptr;
+   auto const fapConfig = sliceConfig_->fapConfig( slotName, fapName );
    if( slotInfo.slotState != Hardware::Kora::slotStateInitialized_ || !fapConfig || fapRev.isFapRevUnknown() ) {
       VEK_TRACE( trace, 1, "FifoDmaSm::handleFapConfig fapId: ", fap, " slotName: ", slotName, " not active" );
       return nullptr;

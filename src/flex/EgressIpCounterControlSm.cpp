@@ -78,7 +78,7 @@ bool EgressIpCounterControlSm::byEncapsulation(
    }
    IntfId const & intfId = intfIdToUseForEgressEncapInfo( *info );
    key = { intfId, info->ipCounterType };
-   bool const neverHadStatus = Nelto::VlanIntfId::isVlanIntfId( intfId ) // others aren't known without one
+   bool const neverHadStatus = Nelto::VlanIntfId::isVlanIntfId( intfId ) // and is known by its configuration alone
       && !commonSmInfo()->ethIntfStatusDir()->intfStatusHas( intfId ) && !ipFlexCounters_.counterEntryHas( key );
    if( !knownIntfs_->intfHas( intfId ) || neverHadStatus ) {
       VEK_TRACE( trace, 3, "updateCounters not in intfStatus: ", intfId );
