@@ -13,10 +13,9 @@ FapType chipTypeToFapType( ChipType chipType ) {
 U32 schanHeaderVersion( ChipType chipType ) { return chipTypeToFapType( chipType ) == fapTypeArad_ ? 3 : 4; }
 
 U32 maxNifPortsPerCore( FapRevMajor major ) {
-   constexpr U32 ports[] = { 0, 32, 32, 36, 36, 54, 48, 128, 64, 52 };
-   VEK_ASSERT(
-      major >= majorArad_ && major <= majorQumran2a_, "Unsupported fapRevMajor ", static_cast<U32>( major ) );
-   return ports[ major ];
+   constexpr PerMajor ports = { 0, 32, 32, 36, 36, 54, 48, 128, 64, 52 };
+   VEK_ASSERT( major >= majorArad_ && major < numMajors, "Unsupported fapRevMajor ", static_cast<U32>( major ) );
+   return at( ports, major );
 }
 
 Vek::String fapTypeSuffix( FapType type ) {

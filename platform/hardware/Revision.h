@@ -20,6 +20,24 @@ VEK_ENUM( FapRevMajor, majorUnknown_ = 0, majorArad_ = 1, majorAradPlus_ = 2, ma
    majorJerichoPlus_ = 4, majorQumranAx_ = 5, majorJericho2_ = 6, majorJericho2c_ = 7, majorJericho2cPlus_ = 8,
    majorQumran2a_ = 9 );
 
+constexpr U32 numMajors = Vek::numEnumerators<FapRevMajor>;
+
+template<class T = U32>
+struct PerMajor { // a value for each major: one that lacks some doesn't compile
+   constexpr PerMajor() = default;
+
+   template<class... Its>
+      requires( sizeof...( Its ) == numMajors )
+   constexpr PerMajor( Its... its ) : values{ static_cast<T>( its )... } {}
+
+   T values[ numMajors ]{};
+};
+
+template<class T>
+constexpr T at( PerMajor<T> const & row, FapRevMajor major ) { // the unknown one's, if there is no such major
+   return row.values[ major < numMajors ? major : majorUnknown_ ];
+}
+
 VEK_ENUM( FapRevMinor, minorUnknown_ = 0, minorA0_ = 1, minorA1_ = 2, minorB0_ = 3, minorB1_ = 4, minor81A0_ = 5,
    minor81A1_ = 6, minor82A0_ = 7, minor82A1_ = 8, minor84A0_ = 9, minor84A1_ = 10 );
 
@@ -30,9 +48,9 @@ struct FapRevision {
    VEK_VALUE( FapRevision, majorRev, minorRev );
 
    constexpr ChipType chipType() const {
-      constexpr ChipType types[] = { chipTypeUnknown_, chipType2_, chipType3_, chipType5_, chipType6_, chipType7_,
-         chipType9_, chipType10_, chipType11_, chipType12_ };
-      return types[ majorRev ];
+      constexpr PerMajor<ChipType> types = { chipTypeUnknown_, chipType2_, chipType3_, chipType5_, chipType6_,
+         chipType7_, chipType9_, chipType10_, chipType11_, chipType12_ };
+      return at( types, majorRev );
    }
 
    constexpr bool isFapRevUnknown() const { return majorRev == majorUnknown_; } // a stepping alone says nothing
@@ -88,8 +106,8 @@ inline FapType fapRevToFapType( FapRevision revision ) { return chipTypeToFapTyp
 Vek::String fapTypeSuffix( FapType type ); // "Jericho2", as in log messages
 
 constexpr U32 numCoresForFapRevMajor( FapRevMajor major ) {
-   constexpr U32 cores[] = { 1, 1, 1, 2, 2, 1, 2, 1, 2, 1 };
-   return cores[ major ];
+   constexpr PerMajor cores = { 1, 1, 1, 2, 2, 1, 2, 1, 2, 1 };
+   return at( cores, major );
 }
 
 // Whether egress queues are counted by the egress TM source.

@@ -13,16 +13,12 @@ namespace {
 using Counters::CrpsId;
 using Counters::CrpsSource;
 
-using PerMajor = std::array<U32, majorQumran2a_ + 1>;
-
-U32 at( PerMajor const & row, FapRevMajor major ) { return row[ major < row.size() ? major : majorUnknown_ ]; }
-
 U32 lastOf( U32 entries ) { return entries ? entries - 1 : 0; }
 
 struct EgressRange {
    CrpsCounters::EgressEntryType type;
-   PerMajor base;
-   PerMajor entries;
+   PerMajor<> base;
+   PerMajor<> entries;
 };
 
 // clang-format off
@@ -32,7 +28,6 @@ constexpr PerMajor engines          = {   0,    16,    16,      32,    32,    32
 constexpr PerMajor entriesOfEngine  = {   0, 32768, 32768,   16384, 16384,  4096,   32768, 32768, 32768, 32768 };
 constexpr PerMajor enginesRepeat    = {   0,     1,     1,       0,     0,     0,       1,     1,     1,     1 };
 constexpr PerMajor fifos            = {   0,    16,    16,       2,     2,     1,       2,     2,     2,     2 };
-constexpr PerMajor recordWords      = {   0,     3,     3,       3,     3,     3,       3,     3,     4,     4 };
 constexpr PerMajor runningBits      = {   0,     0,     0,       0,     0,     0,      34,    34,    34,    34 };
 constexpr PerMajor egressVsis       = {   0,     0,     0,       0,     0,     0,   12288, 12288, 12288, 12288 };
 constexpr PerMajor encapOffset      = {   0,  8192,  8192,    8192,  8192,  8192,       0,     0,     0,     0 };
@@ -84,8 +79,8 @@ U32 largest( Vek::Ptr<Status const> const & status, Answer const & answer ) {
    return most;
 }
 
-[[gnu::noinline]] std::array<Vek::Ptr<CrpsCounters const>, std::tuple_size_v<PerMajor>> ofAllMajors() {
-   std::array<Vek::Ptr<CrpsCounters const>, std::tuple_size_v<PerMajor>> made;
+[[gnu::noinline]] std::array<Vek::Ptr<CrpsCounters const>, numMajors> ofAllMajors() {
+   std::array<Vek::Ptr<CrpsCounters const>, numMajors> made;
    for( U32 i = 0; i < made.size(); ++i )
       made[ i ] = Vek::make<CrpsCounters>( static_cast<FapRevMajor>( i ) );
    return made;
@@ -118,7 +113,9 @@ bool CrpsCounters::isReservedCrps( CrpsId ) const { return false; }
 
 Vek::String CrpsCounters::slotFifoDmaName( Vek::String const & slotName ) { return "CounterFifos-" + slotName; }
 
-U32 CrpsCounters::hostmemEntryWidthWords() const { return at( recordWords, major_ ); }
+U32 CrpsCounters::hostmemEntryWidthWords() const {
+   return major_ ? CrpsPrefetchHead::width( FapRevision{ major_ }.chipType(), 0 ) : 0;
+}
 
 U32 CrpsCounters::hostmemOffset( U32 localFap, U16 fifo ) const {
    return ( localFap * numFifos() + fifo ) * hostmemEntries() * 4 * hostmemEntryWidthWords();
@@ -234,7 +231,7 @@ U32 CrpsCounters::egressEntryRangeBase( EgressEntryType type, FapRevMajor major 
 }
 
 U32 CrpsCounters::egressEntryGroupSize( FapRevMajor major ) {
-   if( major == majorUnknown_ || major > majorQumran2a_ )
+   if( major == majorUnknown_ || major >= numMajors )
       VEK_FATAL( "Unsupported fapRevMajor" );
    return major <= majorAradPlus_ ? 2 : 1;
 }

@@ -47,7 +47,7 @@ Vek::Ptr<BlockNameToAddr> blockNameToAddr( Blocks const & blocks ) {
 FapRevBlockNameToAddr::FapRevBlockNameToAddr() {
    for( Blocks const & blocks : chipBlocks ) {
       auto const map = Kora::blockNameToAddr( blocks );
-      for( U32 major = majorArad_; major <= majorQumran2a_; ++major )
+      for( U32 major = majorArad_; major != numMajors; ++major )
          for( U32 minor = minorUnknown_; minor <= minor84A1_; ++minor ) {
             FapRevision const revision{ FapRevMajor( major ), FapRevMinor( minor ) };
             if( fapRevToFapType( revision ) == blocks.fapType )

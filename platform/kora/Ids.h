@@ -91,8 +91,8 @@ struct AradNifSerdesId : Vek::BoundedId<AradNifSerdesId, U16> {
       "AradNifSerdesId::value < AradNifSerdesId::min or > AradNifSerdesId::null not allowed" };
 
    static constexpr U16 maxForFapRevMajor( FapRevMajor major ) { // the largest there is
-      constexpr U16 last[] = { 0, 31, 31, 71, 71, 53, 95, 127, 127, 51 };
-      return last[ major ];
+      constexpr PerMajor<U16> last = { 0, 31, 31, 71, 71, 53, 95, 127, 127, 51 };
+      return at( last, major );
    }
 };
 

@@ -9,7 +9,7 @@ KoraCounterFeatureInfo::KoraCounterFeatureInfo( Vek::String name ) : Entity( std
       if( !feature.notOn )
          continue;
       auto const majors = Vek::make<FeatureUnsupportedFapRevMap>();
-      for( U32 major = majorArad_; major <= majorQumran2a_; ++major )
+      for( U32 major = majorArad_; major != numMajors; ++major )
          if( feature.notOn >> major & 1 )
             majors->fapRevMajorSetIs( static_cast<FapRevMajor>( major ) );
       featureUnsupportedFapRevMapIs( feature.id, majors );

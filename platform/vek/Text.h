@@ -171,6 +171,15 @@ constexpr bool areEnumerators( std::string_view declared ) { // does not compile
    return true;
 }
 
+template<class T>
+constexpr U32 numEnumerators = [] {
+   std::string_view declared = vekEnumerators( T() );
+   U32 count = 0;
+   for( ; !declared.empty(); ++count )
+      nextEnumerator( declared );
+   return count;
+}();
+
 String enumeratorText( std::string_view declared, U32 number ); // the number itself where it has no name
 U32 enumeratorFromText( std::string_view declared, String const & name );
 

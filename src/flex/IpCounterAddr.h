@@ -20,7 +20,7 @@ struct IpCounted {
 
 class IpCounterAddr { // what the layouts share; all in here, since every record passes through it
  protected:
-   static bool isNewer( FapRevMajor major ) { return major >= majorJericho2_ && major <= majorQumran2a_; }
+   static bool isNewer( FapRevMajor major ) { return major >= majorJericho2_ && major < numMajors; }
 
    static IpCounted three( U32 address ) { // counters an object
       constexpr IpCounterType types[] = { FlexCounters::ip1_, FlexCounters::ip2_, FlexCounters::mpls_ };

@@ -80,7 +80,7 @@ class QueueRecords {
    U32 const ingressVoqCountersPerCore_;
    U32 const egressLsbCountersPerCore_;
    U32 const egressTmCountersPerCore_;
-   std::array<S32, Hardware::Kora::majorQumran2a_ + 1> egressPacketBytes_; // to be added for each packet, by major
+   std::array<S32, Hardware::Kora::numMajors> egressPacketBytes_; // to be added for each packet, by major
    QueueMem ingressMem_;
    QueueMem egressMem_;
    Plinx::Array<U64> egressWays_; // Catalogue::queueOutWays
