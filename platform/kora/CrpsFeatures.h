@@ -37,6 +37,8 @@ struct CrpsFeature {
    }
 };
 
+// One that counts by VLAN also stands in `commonTables` (CrpsFeatures.cpp), or VLANs show each packet twice that another one
+// counts, too, and in SubIntfCounterControlSm::isCounted(): routed sub-interfaces are counted by their internal VLANs.
 // clang-format off
 inline constexpr auto crpsFeatures = [] {
    using namespace FlexCounters;

@@ -30,11 +30,18 @@ namespace Uxo {
 void tracePollError( Vek::String const & object, std::exception const & error );
 void traceFall( Vek::String const & object );
 
-// Its statistics are the member `stats` of a published record, all of U64, of which the first `fields` are counts.
-template<class Key, class Record, auto stats, std::size_t fields, class Requests>
+// Its statistics are the member `stats` of a published record. They are all counts, or begin with an array of them.
+template<class Key, class Record, auto stats, class Requests>
 class CounterPoller : public Vek::Entity {
  public:
    using Stats = std::remove_cvref_t<decltype( std::declval<Record>().*stats )>;
+
+   static constexpr std::size_t fields = [] {
+      if constexpr( requires( Stats its ) { its.counter; } )
+         return std::tuple_size_v<decltype( Stats::counter )>;
+      else
+         return sizeof( Stats ) / sizeof( U64 );
+   }();
 
    struct Polled {
       Polled( Stats const & running, U32 uncounted = 0 ) : totals( running ), off( uncounted ) {}
@@ -169,7 +176,7 @@ class CounterPoller : public Vek::Entity {
 namespace Counters {
 
 class VlanCountersSm : public CounterPoller<Bridging::VlanId, Plinx::Bridging::VlanCounter,
-                          &Plinx::Bridging::VlanCounter::vlanStats, 8, Bridging::VlanCountersCliReq> {
+                          &Plinx::Bridging::VlanCounter::vlanStats, Bridging::VlanCountersCliReq> {
  public:
    VlanCountersSm( Vek::Ptr<Keldo::EntityManager> const & entities, Helper helper );
 
@@ -192,7 +199,7 @@ struct IntfPaths {
 // there all the same: a status may be told anew.
 template<class Status>
 class IntfCountersSm : public CounterPoller<Nelto::IntfId, Plinx::Interface::IntfCounter,
-                          &Plinx::Interface::IntfCounter::statistics, 13, HwCliConfig> {
+                          &Plinx::Interface::IntfCounter::statistics, HwCliConfig> {
    using StatusDir = Interface::IntfStatusDir<Status>;
 
  public:
