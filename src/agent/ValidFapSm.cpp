@@ -43,8 +43,6 @@ void ValidFapSm::handlePortMapVersion() {
       return;
    }
    for( auto const & [ name, slot ] : koraStatus_->slotInfo() ) {
-      if( slot.slotType != Hardware::Kora::linecardSlot )
-         continue;
       if( slot.numChips > koraStatus_->maxFapsPerSlot() )
          VEK_TRACE(
             agentTrace, 0, "ValidFapSm::handlePortMapVersion: ", name, " tells of ", slot.numChips, " chips" );

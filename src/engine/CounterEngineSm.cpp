@@ -102,8 +102,7 @@ CounterEngineSm::Chips CounterEngineSm::readRings() {
    counterEnginePollStatus_->pollTimeIs( lastPollTime_ );
    Chips chips;
    for( auto const & [ name, slot ] : koraStatus_->slotInfo() )
-      if( slot.slotType == Hardware::Kora::linecardSlot )
-         pollSlot( name, slot, chips );
+      pollSlot( name, slot, chips );
    for( auto const & [ fapId, fapName ] : koraStatus_->fapName() )
       if( !koraStatus_->slotInfoHas( Hardware::Kora::fapNameToLinecardName( fapName ) ) )
          chips[ fapId ] = missed( fapId ); // nobody has told of its slot yet

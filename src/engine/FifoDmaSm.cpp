@@ -66,12 +66,11 @@ Vek::Ptr<FifoDmaFapSm> FifoDmaSm::makeFapSm( FapId fap, Vek::Ptr<FifoDmaFapStatu
 
 Vek::String FifoDmaSm::slotNameForFap( FapId fap ) const {
    for( auto const & [ name, slot ] : koraStatus_->slotInfo() )
-      if( slot.slotType == Hardware::Kora::linecardSlot )
-         for( FapId const its : fapsOfSlot( *koraStatus_, slot ) )
-            if( its == fap ) {
-               VEK_TRACE( trace, 9, "slotNameForFap slotName, ", name, ", found for for fapId: ", fap );
-               return name;
-            }
+      for( FapId const its : fapsOfSlot( *koraStatus_, slot ) )
+         if( its == fap ) {
+            VEK_TRACE( trace, 9, "slotNameForFap slotName, ", name, ", found for for fapId: ", fap );
+            return name;
+         }
    return {};
 }
 

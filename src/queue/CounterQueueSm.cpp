@@ -164,8 +164,6 @@ void CounterQueueSm::handleSlots() {
 std::vector<CounterQueueSm::SlotInfo> CounterQueueSm::changedCards() const {
    std::vector<SlotInfo> cards;
    for( auto const & [ name, slot ] : koraStatus_->slotInfo() ) {
-      if( slot.slotType != Hardware::Kora::linecardSlot )
-         continue;
       VEK_TRACE( agentTrace, 4, "handlePortMapVersion", " iterSlotId: ", slot.slotId,
          " localTime: ", voqStatus_->slotInfoCardGenIdTime( slot.slotId ),
          " slotInfo cardGenIdTime: ", slot.cardGenIdTime, " slotInfo slotState: ", slot.slotState );
@@ -180,8 +178,6 @@ std::vector<CounterQueueSm::SlotInfo> CounterQueueSm::changedCards() const {
 std::vector<U32> CounterQueueSm::fapsWithoutCard() const {
    std::vector<U32> faps;
    for( auto const & [ name, slot ] : koraStatus_->slotInfo() ) {
-      if( slot.slotType != Hardware::Kora::linecardSlot )
-         continue;
       bool const isRemoved = shouldHandleCardRemoval( slot, voqStatus_->slotInfoCardGenIdTime( slot.slotId ) );
       U32 const end = slot.firstFapId + koraStatus_->maxFapsPerSlot();
       VEK_TRACE( agentTrace, 4, " firstFapId: ", slot.firstFapId, " maxFapId: ", end );

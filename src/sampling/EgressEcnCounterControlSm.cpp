@@ -230,8 +230,7 @@ void EgressEcnCounterControlSm::handlePortMapVersion() {
       return;
    VEK_TRACE( trace, 4, "handlePortMapVersion" );
    for( auto const & [ name, slot ] : koraStatus_->slotInfo() ) {
-      if( slot.slotType != Hardware::Kora::linecardSlot
-         || !shouldHandleCardRemoval( slot, ecnCounterStatus_->slotHandledGenIdTime( slot.slotId ) ) )
+      if( !shouldHandleCardRemoval( slot, ecnCounterStatus_->slotHandledGenIdTime( slot.slotId ) ) )
          continue;
       slices_.erase( name );
       doCleanEcnCounters( name );
