@@ -40,7 +40,12 @@ void RegisterPollSm::handlePeriodPoll() {
    if( ring_->state() == SchanLiteRingState::idle ) {
       lastScheduledPollTime_ = -Vek::never;
       scheduleNextPoll();
-   } else if( timer_.timeMin() == Vek::never ) // a batch on request, while polling was off: nobody would look at it
+   } else
+      lookAgain();
+}
+
+void RegisterPollSm::lookAgain() {
+   if( timer_.timeMin() == Vek::never )
       timer_.timeMinIs( System::currentTime() + retryDequeueDelay );
 }
 

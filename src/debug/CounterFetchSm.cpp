@@ -104,7 +104,10 @@ CounterFetchSm::Revision const * CounterFetchSm::revisionOf( U32 fapId ) {
 
 void CounterFetchSm::handleEnqueueRequest() { doEnqueueCmds(); }
 
-void CounterFetchSm::handleProcessRequest() { doProcessResults(); }
+void CounterFetchSm::handleProcessRequest() {
+   if( !doProcessResults() && ring()->state() == SchanLiteRingState::posted )
+      lookAgain();
+}
 
 bool CounterFetchSm::doEnqueueCmds() {
    if( ring()->state() != SchanLiteRingState::idle )
