@@ -60,6 +60,8 @@ FeatureId CrpsEntryHandler::crpsEntryFeature( Allocation const & allocation ) co
             return feature;
          enabled = feature;
       }
+   if( !enabled && source.sourceType == Hardware::Kora::Counters::sample_ )
+      return allocation.primaryFeatureId(); // whose totals run on
    if( !enabled )
       FLIT( defaultFlitloggerHandle, "No sourceAllocationInfo found for sourceType ", source.pretty(),
          " and fapType ", U32{ fapType } );

@@ -1,7 +1,8 @@
 #pragma once
 // Hands the counts of a source to the state machine of the feature that owns it, by the allocation that the chip counted
 // by. Counts that nobody takes are dropped, with a line in the fast trace: also those of a feature that isn't enabled
-// any more, or not yet. So is a count at which the machine throws, alone.
+// any more, or not yet. Samples are totals, which their machine follows all the same. A count at which the machine throws is
+// dropped alone.
 
 #include "engine/CrpsSums.h"
 #include "feature/FlexCounterControlSm.h"

@@ -82,7 +82,6 @@ void SflowAccelCounterControlSm::setupCounterMemory() {
          if( !datagrams_.lookup( its.key ) ) // it had sent them before anybody counted
             datagrams_.is( datagramsOf( its ) );
    handleAllocation();
-   forgetIntfs(); // the last agent's
    handleChips();
    handlePortMapVersion();
    handleCountersCleared();
@@ -106,8 +105,12 @@ void SflowAccelCounterControlSm::cleanupCounterMemory() {
 void SflowAccelCounterControlSm::forgetIntf( IntfId const & intfId ) {
    auto const its = intfIdToCounterKey_.extract( intfId );
    auto * const entry = its ? lastReadTable_->entry().ownEntry( its.mapped() ) : nullptr;
-   if( entry && entry->intfId == intfId ) // else another interface has taken it over
-      entry->intfId = {};
+   if( !entry || entry->intfId != intfId )
+      return;
+   auto const other =
+      std::ranges::find( intfIdToCounterKey_, its.mapped(), []( auto const & each ) { return each.second; } );
+   entry->intfId =
+      other == intfIdToCounterKey_.end() ? IntfId() : other->first; // a port and its port-channel may share it
 }
 
 void SflowAccelCounterControlSm::forgetIntfs() {
@@ -222,6 +225,8 @@ void SflowAccelCounterControlSm::updateCounters(
       FLIT( defaultFlitloggerHandle,
          "SflowAccelCounterControlSm::updateCounters() Counter table does not exist for featureId ",
          U32{ SflowAccel_ } );
+      if( hasEngines( fap ) == true )
+         formerlyRead_.is( { { counterHwAddr, core, fap }, packets, chips_->fapInfo( fap ).genId, {} } );
       return;
    }
    SFLOW_TRACE( 8, "updateCounters, got fapId ", fap, ", coreId ", core, ", hwAddr ", counterHwAddr, ", packets ",

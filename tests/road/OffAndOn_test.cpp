@@ -67,4 +67,29 @@ TEST( Samples, areNotMadeUpByEnginesThatBeginAnew ) {
       }
 }
 
+// Nobody can tell the chip meanwhile, so it samples on.
+TEST( Samples, thatNobodyHasAskedForAreNotShownLater ) {
+   Road road( 1 );
+   Sim::Accelerator & its = road.everything.accelerator;
+   Hardware::Kora::FapId const fap = road.sw.card( 3, Sim::Jericho2B0 ).ports( 1 ).fap();
+   road.sw.card( 2, Sim::Jericho2B0 );
+   its.countingIs( true );
+   road.start();
+   road.sw.run( 20 );
+   U32 const port = road.sw.port( "Ethernet3/1" ).fapPortId;
+   auto const sample = [ & ]( U64 packets ) {
+      EXPECT_TRUE( road.sw.count( FlexCounters::SflowAccel_, fap, 0, port, { packets, 0 } ) );
+      road.sw.run( 20 );
+   };
+   sample( 10 );
+   road.sw.coprocessorIs( 3, false );
+   its.countingIs( false );
+   road.sw.run( 20 );
+   sample( 1000 );
+   its.countingIs( true );
+   road.sw.run( 20 );
+   sample( 5 );
+   EXPECT_EQ( road.readers.read( its.kind() ), ( Sim::Shown{ { "all chips", { 5 } } } ) );
+}
+
 } // namespace

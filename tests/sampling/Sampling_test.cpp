@@ -558,6 +558,12 @@ TEST_F( Accelerator, countsWhatRunningTotalsRiseBy ) {
    count( 7, 6 ); // was on its way
    count( 9, 1 );
    EXPECT_EQ( shown()[ 0 ], 13 );
+
+   // A port and its port-channel have the same one for a while.
+   mapping->counterIdxIs( "Ethernet3/1", 9 );
+   mapping->counterIdxDel( "Ethernet3/1" );
+   count( 9, 2 );
+   EXPECT_EQ( shown()[ 0 ], 14 );
 }
 
 // A chip's total lasts as long as its card, whoever looks at it, and whenever somebody can ask the chip at last.
@@ -618,11 +624,12 @@ TEST_F( Accelerator, goesOnWithAChipThatWasNotSwitchedOff ) {
             running->sourceAllocationInfoDel( key );
          status->sourceAllocationInfoDel( key );
       }
+      sm->updateCounters( SflowAccel_, 1, 0, 7, 110, 0 ); // nobody wants to know
       if( restarts )
          sm.emplace( status, common, eventors, chips );
       countedIs( { SflowAccel_ } );
       sm->updateCounters( SflowAccel_, 1, 0, 7, 130, 0 );
-      EXPECT_EQ( shown()[ 0 ], isOutOfReach ? 30 : 130 ) << restarts;
+      EXPECT_EQ( shown()[ 0 ], isOutOfReach ? 20 : 130 ) << restarts;
    }
 }
 
