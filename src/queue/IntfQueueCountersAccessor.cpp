@@ -60,31 +60,28 @@ void IntfQueueCountersAccessor::updateQueueCounterRates( Uxo::FlexCounter::RateC
             ", ignoring queue counter rate update" );
          continue;
       }
+      F64 const elapsed = clock.time() - published->updateTime;
       SystemPhyPortId const port = koraStatus->systemPhyPortId( intfId );
-      if( port.isNull() ) {
-         VEK_TRACE( trace, 0, "Invalid sysPortId for interface ", intfId );
-         continue;
-      }
       KoraTm::PortTmMap const & portTmMap = tmMapping->portTmMap( port );
-      if( portTmMap == KoraTm::PortTmMap() ) {
+      bool hasQueues = false;
+      if( port.isNull() )
+         VEK_TRACE( trace, 0, "Invalid sysPortId for interface ", intfId );
+      else if( portTmMap == KoraTm::PortTmMap() )
          VEK_TRACE( trace, 0, "portTmMap not found for interface ", intfId );
-         continue;
-      }
-      if( portTmMap.intfId != intfId ) {
+      else if( portTmMap.intfId != intfId )
          VEK_TRACE( trace, 0, "portTmMap intfId ", portTmMap.intfId, ", does not match expected intfId ", intfId );
-         continue;
-      }
-      if( !portTmMap.numQPairs ) {
+      else if( !portTmMap.numQPairs )
          VEK_TRACE( trace, 0, "numQPairs is 0 for sysPhyPortId ", port, ", interface ", intfId );
-         continue;
-      }
+      else
+         hasQueues = true;
+      if( !hasQueues && elapsed <= Interface::patience )
+         continue; // or it sends nothing
       auto const config = intfConfigDir->intfConfig( intfId );
       if( !config ) {
          VEK_TRACE( trace, 0, "No load interval for interface ", intfId );
          continue;
       }
       IntfQueueStats & deltas = counter->intfQueueStat;
-      F64 const elapsed = clock.time() - published->updateTime;
       F64 const period = clock.since() ? std::max( elapsed, clock.time() - clock.since() ) : elapsed;
       // What a chip tells late concerns nobody else. Who waits for a chip of his own isn't silent.
       bool const waits = clock.since() ? deltas == IntfQueueStats() : clock.isAwaited( portTmMap.fapId );

@@ -65,7 +65,7 @@ class IntfQueueCountersAccessor : public Vek::Entity {
    void updateCounters( Nelto::IntfId const & intfId, IntfQueueStats const & counts, bool egress );
 
    // An interface whose place on the chips or whose load interval isn't known now keeps its deltas for the next time, and so
-   // does one whose chip has missed the poll.
+   // does one whose chip has missed the poll. One that has had no queues for long sends nothing.
    void updateQueueCounterRates( Uxo::FlexCounter::RateClock const & clock,
       Vek::Ptr<Interface::AllEthPhyIntfConfigDir const> const & intfConfigDir,
       Vek::Ptr<Interface::GlobalIntfConfig const> const & globalIntfConfig,

@@ -294,6 +294,17 @@ TEST_F( SteadyStream, isForgottenWhereItCannotBeReadAnyMore ) {
    }
 }
 
+// The interface stays, and its lanes belong to another port now.
+TEST_F( SteadyStream, endsWithTheQueuesOfItsPort ) {
+   flow( 60 );
+   place.numQPairs = 0;
+   port.sw.change( [ this ] { setUpAnew(); } );
+   port.sw.run( 200 );
+   EXPECT_NEAR( ofQueue(), 1000, 50 ) << "they may only be told anew";
+   port.sw.run( 500 );
+   EXPECT_LT( ofQueue(), 1 );
+}
+
 // The chip was read once after a long break, and never again.
 TEST_F( SteadyStream, isForgottenWhereTheFirstReadWasTheLast ) {
    flow( 60 );
