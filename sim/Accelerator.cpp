@@ -15,10 +15,10 @@ Accelerator::Accelerator( Switch & itsSwitch, U32 seed )
 void Accelerator::handlePortMap() {
    std::map<Vek::String, PortMap> now;
    for( auto const & [ intf, counterIdx ] : mapping_->counterIdx() )
-      if( !status_->systemPhyPortIdHas( intf ) )
+      if( !switch_.hasPort( intf ) )
          mapping_->counterIdxDel( intf );
    for( auto const & [ intf, id ] : status_->systemPhyPortId() )
-      if( !id.isLocal() && !Nelto::SubIntfId::isSubIntfId( intf ) ) {
+      if( switch_.hasPort( intf ) && !id.isLocal() && !Nelto::SubIntfId::isSubIntfId( intf ) ) {
          PortMap const & port = status_->portMap( id );
          now[ Vek::text( port ) ] = port;
          mapping_->counterIdxIs( intf, port.fapPortId );

@@ -18,7 +18,7 @@ PortTraffic::PortTraffic( Switch & itsSwitch, U32 seed, std::vector<char const *
 void PortTraffic::handlePortMap() {
    for( auto it = ports_.begin(); it != ports_.end(); ) {
       auto const & [ port, place ] = *it++;
-      if( status_->systemPhyPortIdHas( port ) ) {
+      if( switch_.hasPort( port ) ) {
          PortMap const now = status_->portMap( status_->systemPhyPortId( port ) );
          if( now != place && isByPort() )
             lose( port );
@@ -29,7 +29,7 @@ void PortTraffic::handlePortMap() {
          gone_.insert( port );
    }
    for( auto const & [ intf, id ] : status_->systemPhyPortId() )
-      if( !id.isLocal() && !Nelto::SubIntfId::isSubIntfId( intf ) ) {
+      if( switch_.hasPort( intf ) && !id.isLocal() && !Nelto::SubIntfId::isSubIntfId( intf ) ) {
          ports_[ intf.stringValue() ] = status_->portMap( id );
          if( !objects().contains( intf.stringValue() ) )
             add( intf.stringValue() );
@@ -44,7 +44,7 @@ void PortTraffic::handleClearRequest( Vek::String const & what ) {
 void PortTraffic::handleStart() {
    for( Vek::String const & port : std::exchange( gone_, {} ) ) {
       remove( port );
-      if( status_->systemPhyPortIdHas( port ) )
+      if( switch_.hasPort( port ) )
          add( port );
       else
          ports_.erase( port );
@@ -53,7 +53,7 @@ void PortTraffic::handleStart() {
 }
 
 std::optional<U32> PortTraffic::numberAt( Vek::String const & port, FapId fap, U32 core ) const {
-   if( !status_->systemPhyPortIdHas( port ) )
+   if( !switch_.hasPort( port ) )
       return std::nullopt;
    auto const its = switch_.port( port );
    return its.fapId == fap && its.coreId == core ? std::optional<U32>( its.fapPortId ) : std::nullopt;

@@ -212,7 +212,7 @@ void Ports::handleGone() {
 void Ports::handlePortMap() {
    Busy const busy;
    Status const & status = *switch_.status();
-   auto const isGone = [ & ]( auto const & its ) { return !status.systemPhyPortIdHas( its.first ); };
+   auto const isGone = [ this ]( auto const & its ) { return !switch_.hasPort( its.first ); };
    for( auto & its : ports_ )
       if( isGone( its ) )
          lose( its.second );

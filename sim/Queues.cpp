@@ -47,9 +47,13 @@ std::vector<IntfId> Queues::intfs() const {
    return all;
 }
 
+bool Queues::sends( IntfId const & intf ) const {
+   return !Nelto::SubIntfId::isSubIntfId( intf ) && switch_.hasPort( intf );
+}
+
 std::vector<IntfId> Queues::ports() const {
    std::vector<IntfId> all = intfs();
-   std::erase_if( all, []( IntfId const & intf ) { return Nelto::SubIntfId::isSubIntfId( intf ); } );
+   std::erase_if( all, [ this ]( IntfId const & intf ) { return !sends( intf ); } );
    return all;
 }
 
@@ -82,9 +86,9 @@ Queues::Place Queues::place( KoraTm::PortTmMap const & port, Queue const & queue
 void Queues::send( U32 bursts, U32 packets ) {
    std::vector<IntfId> const all = intfs();
    auto const chips = switch_.chips();
-   while( bursts-- && !all.empty() ) {
+   while( bursts-- && !all.empty() && !chips.empty() ) {
       IntfId const & intf = all[ below( static_cast<U32>( all.size() ) ) ];
-      bool const out = below( 2 ) && !Nelto::SubIntfId::isSubIntfId( intf );
+      bool const out = below( 2 ) && sends( intf );
       Place const its = place(
          switch_.port( intf ), { intf, out, below( out ? numQueues : trafficClasses ) }, below( dropPrecedences ) );
       FapId const fap = out ? its.fap : std::next( chips.begin(), below( static_cast<U32>( chips.size() ) ) )->first;
@@ -241,7 +245,7 @@ void Queues::followMaps() {
    for( IntfId const & intf : intfs() ) {
       KoraTm::PortTmMap const port = switch_.port( intf );
       F64 const cardTime = switch_.cardTime( intf );
-      U32 const numOut = Nelto::SubIntfId::isSubIntfId( intf ) ? 0 : numQueues;
+      U32 const numOut = sends( intf ) ? numQueues : 0;
       for( bool const out : { false, true } )
          for( U32 number = 0; number != ( out ? numOut : trafficClasses ); ++number ) {
             Queue const queue{ intf, out, number };

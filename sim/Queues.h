@@ -39,7 +39,8 @@ class Queues : public Traffic { // "Ethernet3/1 queue 5", by traffic class
    std::array<Block, 16> ofPort( Nelto::IntfId const & port ) const;
 
    std::vector<Nelto::IntfId> ports() const;
-   std::vector<Nelto::IntfId> intfs() const; // sub-interfaces, too, which have queues on the way in
+   std::vector<Nelto::IntfId>
+   intfs() const; // all that have queues on the way in: sub-interfaces and ports without a card, too
 
  private:
    struct Queue {
@@ -73,6 +74,7 @@ class Queues : public Traffic { // "Ethernet3/1 queue 5", by traffic class
 
    using Ledger = std::map<Queue, Counted>;
 
+   bool sends( Nelto::IntfId const & intf ) const; // it has queues on the way out
    Place place( KoraTm::PortTmMap const & port, Queue const & queue, U32 dropPrecedence ) const;
    void count( Ledger & ledger, Held const & its, Counts const & counts ) const;
    Ledger counted() const; // with what the chips hold

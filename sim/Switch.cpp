@@ -160,6 +160,7 @@ Card & Switch::card( U32 slot, FapRevision revision, U32 chips ) {
    VEK_ASSERT( info.slotType, "there is no slot ", slot );
    FapType const type = fapRevToFapType( revision );
    change( [ & ] {
+      removePorts( slot ); // the former card's
       for( U32 number = 0; number != chips; ++number ) {
          FapId const fap = card.fap( number );
          Vek::String const name = card.fapName( number );
@@ -277,9 +278,8 @@ void Switch::pull( U32 slot ) {
          status_->fapNameDel( card.fap( number ) );
          status_->fapRevisionDel( card.fap( number ) );
       }
-      for( auto const & [ intf, port ] : status_->systemPhyPortId() )
-         if( port.slotId() == slot )
-            removePort( intf );
+      if( slot % 2 ) // the others keep their ports until the next card comes
+         removePorts( slot );
    } );
    for( U32 number = 0; number != chips; ++number ) { // the clean-up has asked for them
       status_->fapTypeDel( card.fap( number ) );

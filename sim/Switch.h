@@ -105,6 +105,7 @@ class Switch : private SchanAccel::CopPort {
 
    // Ports. Where one is: its FAP, core and queues, under whose numbers the chips count.
    KoraTm::PortTmMap port( Nelto::IntfId const & intf ) const;
+   bool hasPort( Nelto::IntfId const & intf ) const; // with its card; some slots keep their ports in the maps without
    void subIntf( Nelto::IntfId const & intf );        // "Ethernet3/1.10", on a port that is there
    void removeSubIntf( Nelto::IntfId const & intf );  // one that is there
    void move( Nelto::IntfId const & intf );           // to another port of its card
@@ -196,6 +197,8 @@ class Switch : private SchanAccel::CopPort {
    void addPort( Card & card, Nelto::IntfId const & intf, Nelto::IntfId const & former ); // in its place
    void addLocalPort( Nelto::IntfId const & intf );
    void removePort( Nelto::IntfId const & intf );
+   void removePort( Hardware::Kora::SystemPhyPortId id );
+   void removePorts( U32 slot );
    void announceInterfaces();
    void handleTold();
    void handleTimer();

@@ -12,6 +12,8 @@ using Nelto::IntfId;
 namespace {
 constexpr U32 fapPortsPerCore = 64;
 constexpr U32 idsPerPort = 2; // the other one is that of a port on its lanes, which isn't active
+
+IntfId laneOf( IntfId const & port ) { return port.stringValue() + "/4"; }
 }
 
 Card & Card::ports( U32 count ) {
@@ -74,7 +76,7 @@ void Switch::addPort( Card & card, IntfId const & intf, U32 index, std::optional
    port.numQPairs = 8;
    addPort( id, port );
    KoraTm::PortTmMap inactive = port;
-   inactive.intfId = port.intfId.stringValue() + "/4";
+   inactive.intfId = laneOf( port.intfId );
    inactive.fapPortId += fapPortsPerCore / 2;
    inactive.numVoqs = 0;
    inactive.baseQPair += 4;
@@ -119,10 +121,14 @@ void Switch::removeSubIntf( IntfId const & intf ) {
 }
 
 void Switch::move( IntfId const & intf ) {
-   Card & card = cards_.at( status_->systemPhyPortId( intf ).slotId() );
+   SystemPhyPortId const id = status_->systemPhyPortId( intf );
+   KoraTm::PortTmMap former = port( intf ); // stays in the maps, without queues on the way in
+   former.active = false;
+   former.numVoqs = 0;
    change( [ & ] {
       removePort( intf );
-      addPort( card, intf );
+      tmMapping_->portTmMapIs( id, former );
+      addPort( cards_.at( id.slotId() ), intf );
    } );
 }
 
@@ -143,25 +149,40 @@ void Switch::merge( IntfId const & intf ) {
    } );
 }
 
-void Switch::removePort( IntfId const & intf ) {
-   SystemPhyPortId const id = status_->systemPhyPortId( intf );
-   KoraTm::PortTmMap const port = tmMapping_->portTmMap( id );
-   status_->systemPhyPortIdDel( intf );
+void Switch::removePort( IntfId const & intf ) { // from all its places
+   for( auto const & [ id, port ] : tmMapping_->portTmMap() )
+      if( port.intfId == intf || port.intfId == laneOf( intf ) )
+         removePort( id );
+}
+
+void Switch::removePorts( U32 slot ) {
+   for( auto const & [ id, port ] : tmMapping_->portTmMap() )
+      if( id.slotId() == slot )
+         removePort( id );
+}
+
+void Switch::removePort( SystemPhyPortId id ) {
+   KoraTm::PortTmMap const port = tmMapping_->portTmMapDel( id );
+   if( status_->systemPhyPortId( port.intfId ) != id )
+      return; // nothing else is there
+   status_->systemPhyPortIdDel( port.intfId );
    status_->intfIdDel( id );
    status_->portMapToIntfIdDel( status_->portMapDel( id ) );
    status_->coreMapDel( id );
    status_->outTmPortDel( id );
    status_->numQPairsDel( id );
-   status_->primarySerdesDel( intf );
-   status_->nifPortIdDel( intf );
-   status_->qsgmiiIdDel( intf );
-   tmMapping_->portTmMapDel( id );
-   if( !port.subIntf )
-      tmMapping_->portTmMapDel( id + 1 );
+   status_->primarySerdesDel( port.intfId );
+   status_->nifPortIdDel( port.intfId );
+   status_->qsgmiiIdDel( port.intfId );
    for( U32 voq = 0; voq != port.numVoqs; ++voq )
       tmMapping_->voqMapDel( port.baseVoq + voq );
    std::fill_n( voqs_.begin() + ( port.baseVoq - firstPortVoq ) / voqsPerPort,
       ( port.numVoqs + voqsPerPort - 1 ) / voqsPerPort, false );
+}
+
+bool Switch::hasPort( IntfId const & intf ) const {
+   SystemPhyPortId const id = status_->systemPhyPortId( intf );
+   return !id.isNull() && ( id.isLocal() || cards_.contains( id.slotId() ) );
 }
 
 KoraTm::PortTmMap Switch::port( IntfId const & intf ) const {
@@ -191,7 +212,7 @@ void Switch::announceInterfaces() {
       return all;
    };
    for( IntfId const & intf : changed( status_->systemPhyPortId(), [ & ]( IntfId const & its ) {
-           return !status_->systemPhyPortId( its ).isLocal() && !eth->intfStatusHas( its );
+           return !status_->systemPhyPortId( its ).isLocal() && hasPort( its ) && !eth->intfStatusHas( its );
         } ) )
       if( isSubIntf( status_, status_->systemPhyPortId( intf ) ) )
          come( intf, *subConfig, *sub, Vek::make<SubIntfStatus>() );
@@ -199,7 +220,7 @@ void Switch::announceInterfaces() {
          come( intf, *phyConfig, *phy, Vek::make<EthPhyIntfStatus>() );
 
    for( IntfId const & intf : changed( eth->intfStatus(), [ & ]( IntfId const & its ) {
-           return !status_->systemPhyPortIdHas( its ) && ( phy->intfStatusHas( its ) || sub->intfStatusHas( its ) );
+           return !hasPort( its ) && ( phy->intfStatusHas( its ) || sub->intfStatusHas( its ) );
         } ) ) {
       eth->intfStatusDel( intf );
       phy->intfStatusDel( intf );

@@ -14,6 +14,8 @@ namespace {
 
 Vek::Trace trace( "SettledStatus" ); // who is there, and who waits: cards and chips at level 0, ports and queues at 1
 
+constexpr Vek::Seconds numberDelay = 1; // that of valid maps is told by then, if it is another one
+
 template<class Key>
 Key keyOf( Vek::Attr<Key> );
 
@@ -114,7 +116,8 @@ SettledStatus::SettledStatus( Vek::Ptr<Status const> const & told, Vek::Ptr<TmMa
         { { TmMapping::fapTmMapAttr, &SettledStatus::handleChip },
            { TmMapping::tmMapValidAttr, &SettledStatus::handleMapValid },
            { TmMapping::tmMapVersionNumberAttr, &SettledStatus::handleMapVersion } } ),
-     toldChips_( toldChips, this, { { Chips::fapInfoAttr, &SettledStatus::handleChip } } ) {
+     toldChips_( toldChips, this, { { Chips::fapInfoAttr, &SettledStatus::handleChip } } ),
+     timer_( Vek::activityManager().clock(), this, &SettledStatus::handleTimer ) {
    for( auto const & [ major, type ] : told->supportedFapRevMajor() )
       status->supportedFapRevMajorIs( major, type );
 #define FIXED( x ) status->x##Is( told->x() );
@@ -264,12 +267,21 @@ void SettledStatus::settleChip( FapId fap, bool stays ) {
 // ---- Ports and queues ----
 
 void SettledStatus::handleMapValid() {
-   if( mapsChange_ || mapsAreTold() )
+   if( mapsAreTold() ) {
+      timer_.timeMinIs( Vek::System::currentTime() + numberDelay );
+      return;
+   }
+   if( mapsChange_ )
       return;
    VEK_TRACE( trace, 0, "others are at work on the maps" );
    mapsChange_ = true;
    status->portMapValidIs( false );
    status->portMapValidIs( true );
+}
+
+void SettledStatus::handleTimer() {
+   if( mapsChange_ )
+      handleMapVersion();
 }
 
 // The number, not the flag: the one of the queues is told while the ports are still invalid.

@@ -10,9 +10,10 @@
 //    have.
 //  - What a chip is, all copies say alike. While others disagree on its family, a chip stays what it was, and a new one
 //    isn't there yet. One that turns out to be another one leaves first, and comes again.
-//  - Whose ports and queues they are changes only when both maps are valid again and one tells its number. Only what is
-//    new is there at once. When a map becomes invalid, or another card is told, portMapValid goes down and up again: whoever
-//    reads what the former owners have counted does so then. Otherwise it is down only until there has been a valid map.
+//  - Whose ports and queues they are changes only when both maps are valid again and one tells its number, or none within a
+//    second: they may be as they were. Only what is new is there at once. When a map becomes invalid, or another card is
+//    told, portMapValid goes down and up again: whoever reads what the former owners have counted does so then. Otherwise
+//    it is down only until there has been a valid map.
 //  - A map that was invalid is a new one, whatever its number: the port map's is always told then, while both are valid.
 //  - A card or chip that is told after its ports has the port map's number told once more.
 //
@@ -21,6 +22,7 @@
 #include "kora/SchanAccess.h"
 #include "kora/Status.h"
 #include "koratm/TmMapping.h"
+#include "vek/Loop.h"
 
 #include <memory>
 
@@ -53,6 +55,7 @@ class SettledStatus : public Vek::Entity {
    void settleChip( FapId fap, bool stays );
    void handleMapValid();
    void handleMapVersion();
+   void handleTimer();
    void tellPortsAgain();
    bool mapsAreTold() const { return toldStatus_->portMapValid() && toldTmMapping_->tmMapValid(); }
 
@@ -61,6 +64,7 @@ class SettledStatus : public Vek::Entity {
    Vek::Watch<Status const> const toldStatus_;
    Vek::Watch<TmMapping const> const toldTmMapping_;
    Vek::Watch<Chips const> const toldChips_;
+   Vek::Timer timer_; // when valid maps are taken without a new number
 };
 
 } // namespace KoraCounters

@@ -42,6 +42,8 @@ CrpsStatusAggregationSm::CrpsStatusAggregationSm( Vek::Ptr<Vek::Dir> const & fcF
         { { Vek::Dir::entityAttr, &CrpsStatusAggregationSm::handleKoraFapSlice } } ) {
    VEK_TRACE( trace, 0, "CrpsStatusAggregationSm::handleInitialized" );
    initializeFeatureStatus();
+   if( !counterEngineStatus->version() )
+      publishAlwaysOn();
    crpsStatusClock_.timeMinIs( Vek::never ); // until a chip has reported
    VEK_TRACE( trace, 0, "CrpsStatusAggregationSm handleCounterEngineStatusDir" );
    for( auto const & [ slice, status ] : counterEngineStatusDirKoraCounters->entity() )
@@ -103,8 +105,6 @@ void CrpsStatusAggregationSm::kickReview() {
    bool anyReady = false;
    bool allReady = true;
    for( auto const & [ slotName, slot ] : koraStatus_->slotInfo() ) {
-      if( slot.slotType != Hardware::Kora::linecardSlot )
-         continue;
       anyLinecard = true;
       if( slot.slotState != Hardware::Kora::slotStateInitialized_ )
          continue;
@@ -201,6 +201,17 @@ void CrpsStatusAggregationSm::finishPublication( CounterHwConfig const & config,
       return;
    copyAllocations( config, status );
    complete( status );
+}
+
+void CrpsStatusAggregationSm::publishAlwaysOn() {
+   auto const isAlwaysOn = [ this ](
+                              FeatureId feature ) { return crpsAllocationInfo_->isStaticCrpsFeatureHas( feature ); };
+   for( auto const & [ source, allocation ] : counterEngineHwConfig_->sourceAllocationInfoPtr() )
+      if( std::ranges::any_of( allocation->featureId(), isAlwaysOn ) ) {
+         counterEngineStatus_->featuresValidIs( false );
+         counterEngineStatus_->sourceAllocationInfoIs( allocation );
+      }
+   complete( *counterEngineStatus_ );
 }
 
 void CrpsStatusAggregationSm::publish() {

@@ -7,6 +7,8 @@
 //  - Cards that aren't ready, and chips that nobody has programmed yet or that are out of reach, hold back nothing as long
 //    as one chip is there. Those of a slot that nobody has told of yet are waited for like others.
 //  - Changes are reviewed from the loop, many at a time. What isn't ready is looked at again each second.
+//  - Only at the very first start nobody else's records can be on their way. So what is always on is published at once, and
+//    counted from its first packet on, however long others take to map the ports.
 //  - featuresValid is false while the published records change, and version rises at the end.
 
 #include "crps/InputCounterStatusDirSm.h"
@@ -49,6 +51,7 @@ class CrpsStatusAggregationSm : public Vek::Entity {
       Hardware::Kora::CounterHwConfig const & config, Hardware::Kora::CounterEngineStatus & status );
    static void complete( Hardware::Kora::CounterEngineStatus & status );
    void publish();
+   void publishAlwaysOn();
 
    Vek::Ptr<Vek::Dir> const fcFeatureStatusDir_;
    Vek::Ptr<Hardware::Kora::Status const> const koraStatus_;

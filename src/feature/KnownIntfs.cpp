@@ -54,6 +54,9 @@ KnownIntfs::KnownIntfs(
    }
    auto & entities = *common->entityManager();
    auto const configs = [ & ]( char const * path ) { return entities.mounted<IntfConfigDir const>( path ); };
+   if( auto const lags = configs( "interface/config/eth/lag" ) )
+      for( auto const & [ intfId, config ] : lags->intfConfig() )
+         intfIs( intfId, {} );
    SOURCE( status_, EthIntfStatusDir, intfStatus, common->ethIntfStatusDir() )
    SOURCE(
       status_, SubIntfStatusDir, intfStatus, entities.mounted<SubIntfStatusDir const>( "interface/status/subintf" ) )
@@ -69,7 +72,7 @@ KnownIntfs::KnownIntfs(
          auto const l3Id = uxoL3IntfTable_->intfIdToL3Id( intfId );
          if( l3Id )
             hasLeft = l3Id != vlan;
-         bool const known = intfHas( intfId ) || told( intfId ) & lag_; // it may have gone while there was no agent
+         bool const known = intfHas( intfId ); // it may have gone while there was no agent
          vlanIntfIs( vlan, known ? VlanIntf{ intfId, hasLeft } : VlanIntf() );
          if( known && !l3Id && !( hasLeft && intf( intfId ) ) )
             intfIs( intfId, vlan ); // its number isn't told yet
@@ -87,10 +90,16 @@ U32 KnownIntfs::told( IntfId const & intfId ) const {
 
 bool KnownIntfs::isThere( IntfId const & intfId ) const {
    U32 const its = told( intfId );
-   if( its & status_ || isPort( intfId ) )
-      return its & ( status_ | place_ );
+   if( its & status_ )
+      return true;
+   if( isPort( intfId ) )
+      return its & place_ && std::isfinite( slotOf( intfId ).cardGenIdTime );
    IntfId const liesOn = parentOf( intfId );
    return its & ( intfHas( intfId ) ? more_ | lag_ : more_ ) && ( !isPort( liesOn ) || isThere( liesOn ) );
+}
+
+Hardware::Kora::SlotInfo KnownIntfs::slotOf( IntfId const & intfId ) const {
+   return koraStatus_->slotInfo( intfIdToLinecardName( *koraStatus_, intfId ) );
 }
 
 void KnownIntfs::vlanIntfIs( U32 vlan, VlanIntf const & its ) {
@@ -144,9 +153,7 @@ void KnownIntfs::cardsAreNew() {
       return;
    F64 const newest = newestCard_[ 0 ];
    for( auto const & [ intfId, l3Id ] : intf() )
-      if( newest && Nelto::EthIntfId::isEthIntfId( intfId )
-         && isNewer(
-            koraStatus_->slotInfo( Hardware::Kora::intfIdToLinecardName( *koraStatus_, intfId ) ), newest ) ) {
+      if( newest && Nelto::EthIntfId::isEthIntfId( intfId ) && isNewer( slotOf( intfId ), newest ) ) {
          intfDel( intfId );
          intfIs( intfId, l3Id );
       }
@@ -157,6 +164,9 @@ void KnownIntfs::cardsAreNew() {
 void KnownIntfs::handleCard( Vek::String const & slotName ) {
    if( auto const slot = koraStatus_->slotInfo( slotName ); isNewer( slot, newestCard_[ 0 ] ) )
       newestCard_.is( 0, slot.cardGenIdTime );
+   for( auto const & [ intfId, port ] : koraStatus_->systemPhyPortId() )
+      if( isPort( intfId ) && intfIdToLinecardName( *koraStatus_, intfId ) == slotName )
+         handleIntf( intfId );
 }
 
 void KnownIntfs::handleVlan( Bridging::VlanId const & vlanId ) {

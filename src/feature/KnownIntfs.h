@@ -2,8 +2,9 @@
 // Which interfaces there are, and whose packets a VLAN's are, for all who keep counts by interface. Other agents tell it
 // piece by piece, in any order, and sometimes anew. What they don't tell for a moment stays as it was:
 //  - An interface goes when neither a status, nor a number in hardware, nor its configuration is left of it. Ports keep
-//    these without their card, so they go with their status and their place in the map of ports, and take along who has
-//    no status of its own on them. Port-channels come with their number, and stay as long as they are configured.
+//    these without their card, and some their place in the map of ports, too. So they go with their status and this place,
+//    or their card, and take along who has no status of its own on them. Port-channels come with their status or number,
+//    and stay as long as they are configured: an agent begins with all that are.
 //  - A VLAN is that interface's who had it last, also if an agent has ended since: chips tell late what they have counted.
 //    It is nobody's once that interface goes, or the VLAN is configured as an ordinary one. VLAN interfaces have theirs
 //    by name.
@@ -54,6 +55,7 @@ class KnownIntfs : public Vek::Entity {
    void handleCard( Vek::String const & slotName );
    U32 told( Nelto::IntfId const & intfId ) const;
    bool isThere( Nelto::IntfId const & intfId ) const;
+   Hardware::Kora::SlotInfo slotOf( Nelto::IntfId const & intfId ) const;
 
    std::vector<std::function<U32( Nelto::IntfId const & )>> sources_; // who tells, and what
    std::set<Nelto::IntfId> subIntfs_; // that have more than a status. Those of a port stand side by side

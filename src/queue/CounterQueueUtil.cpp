@@ -98,11 +98,14 @@ U32 maxTableEntriesForFeatureId( Vek::Ptr<Status const> const & status, FlexCoun
    return entriesToAlloc;
 }
 
-// A slot without a card has an infinite time; so has one whose card's going was handled.
+// A slot without a card has an infinite time; so has one whose card's going was handled. 0: nobody has told yet.
+bool isAnotherCard( F64 genIdTime, F64 handledGenIdTime ) {
+   return genIdTime > handledGenIdTime || ( genIdTime && std::isinf( handledGenIdTime ) && !std::isinf( genIdTime ) );
+}
+
 bool shouldHandleCardRemoval( SlotInfo const & slot, F64 handledGenIdTime ) {
    VEK_TRACE( trace, 8, "shouldHandleCardRemoval", " slotId: ", slot.slotId );
-   return slot.cardGenIdTime > handledGenIdTime
-      || ( std::isinf( handledGenIdTime ) && !std::isinf( slot.cardGenIdTime ) );
+   return isAnotherCard( slot.cardGenIdTime, handledGenIdTime );
 }
 
 bool allocUsesFifoDmaToSupe( CrpsSourceAllocationInfoPtr const & allocInfo ) {

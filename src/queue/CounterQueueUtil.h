@@ -37,8 +37,10 @@ std::vector<CrpsCounters::CrpsSourceInfo> crpsSourceInfoForFeature(
 U32 maxTableEntriesForFeatureId(
    Vek::Ptr<Hardware::Kora::Status const> const & status, FlexCounters::FeatureId featureId );
 
-// Whether a slot has a newer card than the one handled last, or none. The port map's number says nothing of that: who maps
-// ports may begin anew while no agent runs, and come to the same one. Everybody who handles cards keeps a time of his own.
+// Whether a slot, or a port's, has a newer card than the one handled last, or none. The port map's number says nothing of
+// that: who maps ports may begin anew while no agent runs, and come to the same one. Everybody who handles cards keeps a time
+// of his own.
+bool isAnotherCard( F64 genIdTime, F64 handledGenIdTime );
 bool shouldHandleCardRemoval( Hardware::Kora::SlotInfo const & slot, F64 handledGenIdTime );
 
 // Whether the source's counts reach us by DMA. All its features agree on that.

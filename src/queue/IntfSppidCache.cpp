@@ -1,5 +1,6 @@
 #include "queue/IntfSppidCache.h"
 
+#include "queue/CounterQueueUtil.h"
 #include "vek/Trace.h"
 
 namespace KoraCounters {
@@ -26,11 +27,8 @@ std::vector<CardPorts> cardPorts( Hardware::Kora::Status const & status ) {
    std::vector<CardPorts> cards;
    for( auto const & [ slotId, first ] : status.firstSystemPhyPortId() ) {
       CardPorts card{ first, first + status.numSystemPhyPortIds( slotId ), {} };
-      if( auto const slot = slots.find( slotId ); slot != slots.end() ) {
-         if( slot->second.slotType != Hardware::Kora::linecardSlot )
-            continue;
+      if( auto const slot = slots.find( slotId ); slot != slots.end() )
          card.genIdTime = slot->second.cardGenIdTime;
-      }
       cards.push_back( card );
    }
    return cards;
@@ -43,9 +41,13 @@ std::optional<F64> genIdTimeOf( SystemPhyPortId port, PortTmMap const & its, std
    return card == cards.rend() ? its.genTime : card->genIdTime;
 }
 
+// Where an interface has been before, an inactive port may stay under its name. That one is nobody's.
 IntfId intfOf(
    Vek::Ptr<Hardware::Kora::Status const> const & koraStatus, SystemPhyPortId port, PortTmMap const & its ) {
-   return isSubIntf( koraStatus, port ) ? koraStatus->intfId( port ) : its.intfId;
+   if( isSubIntf( koraStatus, port ) )
+      return koraStatus->intfId( port );
+   SystemPhyPortId const now = koraStatus->systemPhyPortId( its.intfId );
+   return its.active || now.isNull() || now == port ? its.intfId : IntfId();
 }
 
 bool hasQueuesOnEachFap( IntfId const & intfId ) {
@@ -191,7 +193,7 @@ bool isIngressIntfChanged( IntfId const & intfId, Vek::Ptr<VoqCounters::Status c
       return false;
    VEK_TRACE( trace, 8, "shouldHandleIngressInterface", " intfId: ", intfId );
    return !handled->ingressIntfHandledGenIdTimeHas( intfId )
-      || cache->genIdTime( intfId ) > handled->ingressIntfHandledGenIdTime( intfId );
+      || isAnotherCard( cache->genIdTime( intfId ), handled->ingressIntfHandledGenIdTime( intfId ) );
 }
 
 bool isEgressIntfChanged( IntfId const & intfId, Vek::Ptr<VoqCounters::Status const> const & handled,
@@ -201,7 +203,7 @@ bool isEgressIntfChanged( IntfId const & intfId, Vek::Ptr<VoqCounters::Status co
       return false;
    VEK_TRACE( trace, 8, "shouldHandleEgressInterface", " intfId: ", intfId );
    return !handled->egressIntfHandledGenIdTimeHas( intfId )
-      || cache->genIdTime( intfId ) > handled->egressIntfHandledGenIdTime( intfId );
+      || isAnotherCard( cache->genIdTime( intfId ), handled->egressIntfHandledGenIdTime( intfId ) );
 }
 
 } // namespace KoraCounters

@@ -225,8 +225,7 @@ QueueCountersControlSm::Changes QueueCountersControlSm::takeChanges() {
 std::vector<SlotInfo> QueueCountersControlSm::changedCards() const {
    std::vector<SlotInfo> cards;
    for( auto const & [ name, slot ] : koraStatus_->slotInfo() )
-      if( slot.slotType == Hardware::Kora::linecardSlot
-         && shouldHandleCardRemoval( slot, voqStatus_->slotHandledGenIdTime( slot.slotId ) ) ) {
+      if( shouldHandleCardRemoval( slot, voqStatus_->slotHandledGenIdTime( slot.slotId ) ) ) {
          VEK_TRACE( trace, 8, "handlePortMapVersion", " iterSlotId: ", slot.slotId,
             " localTime: ", voqStatus_->slotHandledGenIdTime( slot.slotId ),
             " slotInfo cardGenIdTime: ", slot.cardGenIdTime, " slotInfo slotState: ", slot.slotState );
@@ -351,7 +350,7 @@ void QueueCountersControlSm::reconcile(
          Intfs::handledDel( *voqStatus_, intfId );
       else if( !before ) // it has come, whenever its card did, and whenever that is told
          Intfs::handledIs( *voqStatus_, intfId, std::max( card, Vek::System::currentTime() ) );
-      else if( card > before || ( card && before == Vek::never ) )
+      else if( isAnotherCard( card, before ) )
          Intfs::handledIs( *voqStatus_, intfId, card );
    };
    for( IntfId const & intfId : changes.intfs )

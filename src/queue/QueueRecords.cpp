@@ -77,6 +77,7 @@ QueueRecords::QueueRecords( Vek::Ptr<Hardware::Kora::Status const> const & koraS
    for( U32 major = 0; major != egressPacketBytes_.size(); ++major )
       egressPacketBytes_[ major ] = CrpsCounters::crpsCountersFactory( static_cast<FapRevMajor>( major ) )
                                        ->packetByteCorrection( FlexCounters::EgressQueue_ );
+   handlePortMap(); // as far as ports are told: the next valid maps may take a while
 }
 
 // ---- On the way in ----

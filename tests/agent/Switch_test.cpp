@@ -30,7 +30,7 @@ void checkPorts( Switch const & sw ) {
          EXPECT_TRUE( voqs.insert( port.baseVoq + voq ).second );
       for( U32 qPair = 0; qPair != port.numQPairs; ++qPair )
          EXPECT_TRUE( qPairs.insert( { port.fapId, port.coreId, port.baseQPair + qPair } ).second );
-      if( id.isLocal() || port.subIntf )
+      if( id.isLocal() || port.subIntf || !sw.hasPort( intf ) )
          continue;
       EXPECT_TRUE( fapPorts.insert( { port.fapId, port.fapPortId } ).second );
       EXPECT_LT( port.fapPortId, 256 );
@@ -55,7 +55,8 @@ TEST( Switch, staysConsistentWhileCardsComeAndGo ) {
       sw.subIntf( "Ethernet4/1.10" );
       sw.pull( 4 );
       sw.pull( 7 );
-      EXPECT_FALSE( sw.status()->systemPhyPortIdHas( "Ethernet4/1.10" ) );
+      for( char const * const port : { "Ethernet4/1", "Ethernet7/1" } ) // only its place may still be told
+         EXPECT_FALSE( sw.hasPort( port ) );
       checkPorts( sw );
       sw.card( 7, Sim::JerichoB0 ).ports( 72 );
       sw.card( 4, Sim::Jericho2B0 ).ports( 96 );

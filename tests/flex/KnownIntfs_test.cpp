@@ -121,7 +121,7 @@ TEST_F( Known, interfacesStayAsLongAsTheyAreConfigured ) {
    }
 }
 
-// They come when they are routed.
+// They come when they are routed, or with their status, which the next agent may hear of late.
 TEST_F( Known, portChannelsAreThereUntilTheyAreDeconfigured ) {
    IntfId const lag = "Port-Channel1";
    auto const configs = entities->entityIs<Interface::IntfConfigDir>( "interface/config/eth/lag" );
@@ -138,6 +138,9 @@ TEST_F( Known, portChannelsAreThereUntilTheyAreDeconfigured ) {
    configs->intfConfigDel( lag );
    EXPECT_FALSE( intfs->intfHas( lag ) );
    EXPECT_EQ( intfs->ofVlan( 1001 ), IntfId() );
+   configs->intfConfigIs( lag, Vek::make<Interface::EthPhyIntfConfig>() );
+   start();
+   EXPECT_TRUE( intfs->intfHas( lag ) );
 }
 
 TEST_F( Known, portsStayAsLongAsTheyHaveTheirPlace ) {
@@ -158,6 +161,28 @@ TEST_F( Known, portsStayAsLongAsTheyHaveTheirPlace ) {
    koraStatus->systemPhyPortIdDel( "Ethernet1" );
    for( IntfId const intf : { "Ethernet1", "Ethernet1.1" } )
       EXPECT_FALSE( intfs->intfHas( intf ) ) << intf;
+}
+
+// Some slots keep the places of their ports until the next card's take them. Its status and its card go in either order.
+TEST_F( Known, portsGoWithTheirCard ) {
+   Hardware::Kora::SlotInfo slot;
+   auto const cardIs = [ & ]( Vek::Seconds time ) {
+      slot.cardGenIdTime = time;
+      koraStatus->slotInfoIs( "FixedSystem", slot );
+   };
+   koraStatus->systemPhyPortIdIs( "Ethernet1", 40 );
+   numbers->l3IdIs( "Ethernet1.1", 1001 );
+   for( bool const cardFirst : { false, true } ) {
+      cardIs( 10 + cardFirst );
+      statuses->intfStatusIs( "Ethernet1", Vek::make<Interface::IntfStatus>() );
+      if( cardFirst )
+         cardIs( Vek::never );
+      statuses->intfStatusDel( "Ethernet1" );
+      EXPECT_EQ( intfs->intfHas( "Ethernet1" ), !cardFirst );
+      cardIs( Vek::never );
+      for( IntfId const intf : { "Ethernet1", "Ethernet1.1" } )
+         EXPECT_FALSE( intfs->intfHas( intf ) ) << intf;
+   }
 }
 
 // All but the statuses stays without the card, and is there before them when it is back.

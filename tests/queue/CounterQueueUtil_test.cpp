@@ -66,7 +66,7 @@ TEST( CounterQueueUtil, aCardIsHandledOnce ) {
       F64 card;
       bool handle;
    } const cases[] = { { 0, 0, false }, { 0, 5, true }, { 5, 5, false }, { 5, out, true }, { out, out, false },
-      { out, 7, true }, { 7, 5, false } };
+      { out, 7, true }, { out, 0, false }, { 7, 5, false } };
    for( auto const & [ handled, card, handle ] : cases ) {
       SlotInfo slot;
       slot.cardGenIdTime = card;

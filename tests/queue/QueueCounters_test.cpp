@@ -248,7 +248,11 @@ TEST_F( QueueCounters, followEachPortMap ) {
                tcMapping->mappingVersionNumberInc( 1 );
             } );
          } },
-      { "the card is pulled", [ & ] { sw.pull( 0 ); } },
+      { "the card is pulled",
+         [ & ] {
+            sw.pull( 0 );
+            sw.change( [] {} ); // what its chips were was told until after the map
+         } },
       { "another one comes", [ & ] { sw.card( 0, Sim::JerichoB0 ).ports( 3 ); } },
    };
    for( auto const & [ name, happens ] : changes ) {

@@ -259,8 +259,7 @@ TEST_P( QueueRoad, eachPacketIsShownOnce ) {
          break;
       case 7:
       case 8:
-         if( IntfId const port = Vek::format( "Ethernet%u/%u", slot, 1 + below( 6 ) );
-             sw.status()->systemPhyPortIdHas( port ) ) {
+         if( IntfId const port = Vek::format( "Ethernet%u/%u", slot, 1 + below( 6 ) ); sw.hasPort( port ) ) {
             IntfId const subIntf = port.stringValue() + ".10";
             sw.status()->systemPhyPortIdHas( subIntf ) ? sw.removeSubIntf( subIntf ) : sw.subIntf( subIntf );
             check( "a sub-interface of " + port.stringValue() + " comes or goes" );
