@@ -278,7 +278,7 @@ void Switch::pull( U32 slot ) {
          status_->fapNameDel( card.fap( number ) );
          status_->fapRevisionDel( card.fap( number ) );
       }
-      if( slot % 2 ) // the others keep their ports until the next card comes
+      if( !keepsPlaces( slot ) )
          removePorts( slot );
    } );
    for( U32 number = 0; number != chips; ++number ) { // the clean-up has asked for them

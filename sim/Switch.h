@@ -105,7 +105,7 @@ class Switch : private SchanAccel::CopPort {
 
    // Ports. Where one is: its FAP, core and queues, under whose numbers the chips count.
    KoraTm::PortTmMap port( Nelto::IntfId const & intf ) const;
-   bool hasPort( Nelto::IntfId const & intf ) const; // with its card; some slots keep their ports in the maps without
+   bool hasPort( Nelto::IntfId const & intf ) const;  // with its card
    void subIntf( Nelto::IntfId const & intf );        // "Ethernet3/1.10", on a port that is there
    void removeSubIntf( Nelto::IntfId const & intf );  // one that is there
    void move( Nelto::IntfId const & intf );           // to another port of its card
@@ -180,6 +180,10 @@ class Switch : private SchanAccel::CopPort {
 
  private:
    friend class Card;
+
+   // Some slots keep the places of ports in the maps: those of a pulled card until the next one comes, and that of a port
+   // that moves.
+   static bool keepsPlaces( U32 slot ) { return slot % 2 == 0; }
 
    static constexpr U32 firstPortVoq = 96;
    static constexpr U32 voqsPerPort = 8;

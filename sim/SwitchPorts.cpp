@@ -122,12 +122,13 @@ void Switch::removeSubIntf( IntfId const & intf ) {
 
 void Switch::move( IntfId const & intf ) {
    SystemPhyPortId const id = status_->systemPhyPortId( intf );
-   KoraTm::PortTmMap former = port( intf ); // stays in the maps, without queues on the way in
+   KoraTm::PortTmMap former = port( intf );
    former.active = false;
    former.numVoqs = 0;
    change( [ & ] {
       removePort( intf );
-      tmMapping_->portTmMapIs( id, former );
+      if( keepsPlaces( id.slotId() ) )
+         tmMapping_->portTmMapIs( id, former );
       addPort( cards_.at( id.slotId() ), intf );
    } );
 }
@@ -225,6 +226,8 @@ void Switch::announceInterfaces() {
       eth->intfStatusDel( intf );
       phy->intfStatusDel( intf );
       sub->intfStatusDel( intf );
+      if( status_->systemPhyPortIdHas( intf ) )
+         continue; // still configured
       phyConfig->intfConfigDel( intf );
       subConfig->intfConfigDel( intf );
    }

@@ -40,12 +40,7 @@ void RegisterPollSm::handlePeriodPoll() {
    if( ring_->state() == SchanLiteRingState::idle ) {
       lastScheduledPollTime_ = -Vek::never;
       scheduleNextPoll();
-   } else
-      lookAgain();
-}
-
-void RegisterPollSm::lookAgain() {
-   if( timer_.timeMin() == Vek::never )
+   } else if( timer_.timeMin() == Vek::never ) // a batch on request, while polling was off: nobody would look at it
       timer_.timeMinIs( System::currentTime() + retryDequeueDelay );
 }
 

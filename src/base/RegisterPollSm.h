@@ -27,9 +27,8 @@ class RegisterPollSm : public Vek::Entity {
 
    void handleTimer(); // the next step, whichever it is
    void handlePeriodPoll();
-   void pollNow();   // the grid begins anew
-   void lookAgain(); // at a batch on request: while polls are off, nobody else would
-   void finish();    // for destructors
+   void pollNow(); // the grid begins anew
+   void finish();  // for destructors
 
  private:
    void scheduleNextPoll();

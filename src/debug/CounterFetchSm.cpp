@@ -105,8 +105,10 @@ CounterFetchSm::Revision const * CounterFetchSm::revisionOf( U32 fapId ) {
 void CounterFetchSm::handleEnqueueRequest() { doEnqueueCmds(); }
 
 void CounterFetchSm::handleProcessRequest() {
-   if( !doProcessResults() && ring()->state() == SchanLiteRingState::posted )
-      lookAgain();
+   if( pollPeriod() > 0 )
+      doProcessResults(); // or with the next poll
+   else if( ring()->state() == SchanLiteRingState::posted )
+      handleTimer(); // again and again, until all is there
 }
 
 bool CounterFetchSm::doEnqueueCmds() {

@@ -221,12 +221,19 @@ void SflowAccelCounterControlSm::handlePortMapVersion() {
 
 void SflowAccelCounterControlSm::updateCounters(
    FeatureId, FapId fap, LocalCoreId core, U32 counterHwAddr, U64 packets, U64 octets ) {
+   CounterKey const key{ counterHwAddr, core, fap };
    if( !lastReadTable_ ) {
       FLIT( defaultFlitloggerHandle,
          "SflowAccelCounterControlSm::updateCounters() Counter table does not exist for featureId ",
          U32{ SflowAccel_ } );
-      if( hasEngines( fap ) == true )
-         formerlyRead_.is( { { counterHwAddr, core, fap }, packets, chips_->fapInfo( fap ).genId, {} } );
+      if( hasEngines( fap ) == true && allocations_.chip( koraStatus_->fapName( fap ) )->outOfReach() ) {
+         auto its =
+            formerlyRead_.lookup( key ).value_or( SflowAccelCounterEntry{ key, 0, 0, {} } ); // it goes on, for nobody
+         its.lastReadCount = packets;
+         if( U64 const genId = chips_->fapInfo( fap ).genId )
+            its.genId = genId;
+         formerlyRead_.is( its );
+      }
       return;
    }
    SFLOW_TRACE( 8, "updateCounters, got fapId ", fap, ", coreId ", core, ", hwAddr ", counterHwAddr, ", packets ",
@@ -241,7 +248,6 @@ void SflowAccelCounterControlSm::updateCounters(
       FLIT( defaultFlitloggerHandle, "SflowAccelCounterControlSm::updateCounters() invalid narrowEntryBitLength" );
       return;
    }
-   CounterKey const key{ counterHwAddr, core, fap };
    auto * const entry = lastReadTable_->entry().ownEntry( key, hints( fap, counterHwAddr ).counts );
    if( !entry || entry->intfId == IntfId() ) {
       FLIT( defaultFlitloggerHandle, "SflowAccelCounterControlSm::updateCounters() invalid update for tableKey( ",

@@ -617,6 +617,7 @@ TEST_F( Accelerator, goesOnWithAChipThatWasNotSwitchedOff ) {
    std::optional<SflowAccelCounterControlSm> sm( std::in_place, status, common, eventors, chips );
    for( auto const & [ isOutOfReach, restarts ] :
       { std::pair( true, false ), std::pair( false, false ), std::pair( true, true ), std::pair( false, true ) } ) {
+      running->outOfReachIs( isOutOfReach );
       sm->updateCounters( SflowAccel_, 1, 0, 7, 100, 0 );
       for( auto const & [ key, allocation ] : status->sourceAllocationInfo() ) {
          running->sourceAllocationInfoIs( allocation );
@@ -631,6 +632,23 @@ TEST_F( Accelerator, goesOnWithAChipThatWasNotSwitchedOff ) {
       sm->updateCounters( SflowAccel_, 1, 0, 7, 130, 0 );
       EXPECT_EQ( shown()[ 0 ], isOutOfReach ? 20 : 130 ) << restarts;
    }
+}
+
+// It has its engines before the last chip does. Its ring is read meanwhile, since something else is switched off.
+TEST_F( Accelerator, countsTheFirstSamplesOfAChipThatIsReadyBeforeOthers ) {
+   using namespace Hardware::Kora;
+   auto const chip = Vek::make<CounterEngineStatusDir>();
+   entities->entityIs<Vek::Dir>( "hardware/kora/crps/KoraCounters" )->entityIs( "Linecard3", chip );
+   auto const running = chip->counterEngineStatusIs( "Fap3/0" );
+   for( auto const & [ key, allocation ] : status->sourceAllocationInfo() ) {
+      running->sourceAllocationInfoIs( allocation );
+      status->sourceAllocationInfoDel( key );
+   }
+   SflowAccelCounterControlSm sm( status, common, eventors, chips );
+   sm.updateCounters( SflowAccel_, 1, 0, 7, 100, 0 );
+   countedIs( { SflowAccel_ } );
+   sm.updateCounters( SflowAccel_, 1, 0, 7, 130, 0 );
+   EXPECT_EQ( shown()[ 0 ], 130 );
 }
 
 TEST_F( Accelerator, countsAChipWhoseNameIsToldAfterItBegan ) {
