@@ -42,8 +42,6 @@ CrpsStatusAggregationSm::CrpsStatusAggregationSm( Vek::Ptr<Vek::Dir> const & fcF
         { { Vek::Dir::entityAttr, &CrpsStatusAggregationSm::handleKoraFapSlice } } ) {
    VEK_TRACE( trace, 0, "CrpsStatusAggregationSm::handleInitialized" );
    initializeFeatureStatus();
-   if( !counterEngineStatus->version() )
-      publishAlwaysOn();
    crpsStatusClock_.timeMinIs( Vek::never ); // until a chip has reported
    VEK_TRACE( trace, 0, "CrpsStatusAggregationSm handleCounterEngineStatusDir" );
    for( auto const & [ slice, status ] : counterEngineStatusDirKoraCounters->entity() )
@@ -95,6 +93,8 @@ void CrpsStatusAggregationSm::handleVersion() {
 
 void CrpsStatusAggregationSm::kickReview() {
    VEK_TRACE( trace, 9, "CrpsStatusAggregationSm::kickReview" );
+   if( !counterEngineStatus_->version() )
+      publishAlwaysOn();
    if( !koraStatus_->portMapValid() ) {
       VEK_TRACE( trace, 1, "Port map invalid" );
       kickReviewAgain();

@@ -226,9 +226,9 @@ void SflowAccelCounterControlSm::updateCounters(
       FLIT( defaultFlitloggerHandle,
          "SflowAccelCounterControlSm::updateCounters() Counter table does not exist for featureId ",
          U32{ SflowAccel_ } );
+      // Who can't be programmed counts on for nobody. Who is only ready before others has begun already.
       if( hasEngines( fap ) == true && allocations_.chip( koraStatus_->fapName( fap ) )->outOfReach() ) {
-         auto its =
-            formerlyRead_.lookup( key ).value_or( SflowAccelCounterEntry{ key, 0, 0, {} } ); // it goes on, for nobody
+         auto its = formerlyRead_.lookup( key ).value_or( SflowAccelCounterEntry{ key, 0, 0, {} } );
          its.lastReadCount = packets;
          if( U64 const genId = chips_->fapInfo( fap ).genId )
             its.genId = genId;
