@@ -39,8 +39,7 @@ class Queues : public Traffic { // "Ethernet3/1 queue 5", by traffic class
    std::array<Block, 16> ofPort( Nelto::IntfId const & port ) const;
 
    std::vector<Nelto::IntfId> ports() const;
-   std::vector<Nelto::IntfId>
-   intfs() const; // all that have queues on the way in: sub-interfaces and ports without a card, too
+   std::vector<Nelto::IntfId> intfs() const; // sub-interfaces and ports without a card have queues on the way in, too
 
  private:
    struct Queue {

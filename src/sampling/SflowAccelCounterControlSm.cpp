@@ -107,10 +107,10 @@ void SflowAccelCounterControlSm::forgetIntf( IntfId const & intfId ) {
    auto * const entry = its ? lastReadTable_->entry().ownEntry( its.mapped() ) : nullptr;
    if( !entry || entry->intfId != intfId )
       return;
-   auto const other =
-      std::ranges::find( intfIdToCounterKey_, its.mapped(), []( auto const & each ) { return each.second; } );
-   entry->intfId =
-      other == intfIdToCounterKey_.end() ? IntfId() : other->first; // a port and its port-channel may share it
+   entry->intfId = {};
+   for( auto const & [ other, key ] : intfIdToCounterKey_ ) // a port and its port-channel may share it
+      if( key == its.mapped() )
+         entry->intfId = other;
 }
 
 void SflowAccelCounterControlSm::forgetIntfs() {
