@@ -18,7 +18,7 @@ void Accelerator::handlePortMap() {
       if( !switch_.hasPort( intf ) )
          mapping_->counterIdxDel( intf );
    for( auto const & [ intf, id ] : status_->systemPhyPortId() )
-      if( switch_.hasPort( intf ) && !id.isLocal() && !Nelto::SubIntfId::isSubIntfId( intf ) ) {
+      if( switch_.hasPort( intf ) && !Nelto::SubIntfId::isSubIntfId( intf ) ) {
          PortMap const & port = status_->portMap( id );
          now[ Vek::text( port ) ] = port;
          mapping_->counterIdxIs( intf, port.fapPortId );

@@ -29,7 +29,7 @@ void PortTraffic::handlePortMap() {
          gone_.insert( port );
    }
    for( auto const & [ intf, id ] : status_->systemPhyPortId() )
-      if( switch_.hasPort( intf ) && !id.isLocal() && !Nelto::SubIntfId::isSubIntfId( intf ) ) {
+      if( switch_.hasPort( intf ) && !Nelto::SubIntfId::isSubIntfId( intf ) ) {
          ports_[ intf.stringValue() ] = status_->portMap( id );
          if( !objects().contains( intf.stringValue() ) )
             add( intf.stringValue() );

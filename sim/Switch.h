@@ -105,7 +105,7 @@ class Switch : private SchanAccel::CopPort {
 
    // Ports. Where one is: its FAP, core and queues, under whose numbers the chips count.
    KoraTm::PortTmMap port( Nelto::IntfId const & intf ) const;
-   bool hasPort( Nelto::IntfId const & intf ) const;  // with its card
+   bool hasPort( Nelto::IntfId const & intf ) const;  // on a card that is there
    void subIntf( Nelto::IntfId const & intf );        // "Ethernet3/1.10", on a port that is there
    void removeSubIntf( Nelto::IntfId const & intf );  // one that is there
    void move( Nelto::IntfId const & intf );           // to another port of its card

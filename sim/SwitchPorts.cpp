@@ -182,8 +182,7 @@ void Switch::removePort( SystemPhyPortId id ) {
 }
 
 bool Switch::hasPort( IntfId const & intf ) const {
-   SystemPhyPortId const id = status_->systemPhyPortId( intf );
-   return !id.isNull() && ( id.isLocal() || cards_.contains( id.slotId() ) );
+   return cards_.contains( status_->systemPhyPortId( intf ).slotId() );
 }
 
 KoraTm::PortTmMap Switch::port( IntfId const & intf ) const {
@@ -212,9 +211,8 @@ void Switch::announceInterfaces() {
             all.push_back( intf );
       return all;
    };
-   for( IntfId const & intf : changed( status_->systemPhyPortId(), [ & ]( IntfId const & its ) {
-           return !status_->systemPhyPortId( its ).isLocal() && hasPort( its ) && !eth->intfStatusHas( its );
-        } ) )
+   for( IntfId const & intf : changed( status_->systemPhyPortId(),
+           [ & ]( IntfId const & its ) { return hasPort( its ) && !eth->intfStatusHas( its ); } ) )
       if( isSubIntf( status_, status_->systemPhyPortId( intf ) ) )
          come( intf, *subConfig, *sub, Vek::make<SubIntfStatus>() );
       else

@@ -37,8 +37,8 @@ struct CrpsFeature {
    }
 };
 
-// One that counts by VLAN also stands in `commonTables` (CrpsFeatures.cpp), or VLANs show each packet twice that another one
-// counts, too, and in SubIntfCounterControlSm::isCounted(): routed sub-interfaces are counted by their internal VLANs.
+// A feature that counts by VLAN also stands in two lists: `commonTables` in CrpsFeatures.cpp, since a VLAN that two features
+// count would show each packet twice, and SubIntfCounterControlSm::isCounted(), since routed sub-interfaces have VLANs, too.
 // clang-format off
 inline constexpr auto crpsFeatures = [] {
    using namespace FlexCounters;

@@ -16,6 +16,20 @@ Vek::Trace trace( "CounterIntfAccessors" );
 
 constexpr U32 queues = QueueRateStatIndex::bounds.max + 1;
 
+bool hasQueues( IntfId const & intfId, SystemPhyPortId port, KoraTm::PortTmMap const & portTmMap ) {
+   if( port.isNull() )
+      VEK_TRACE( trace, 0, "Invalid sysPortId for interface ", intfId );
+   else if( portTmMap == KoraTm::PortTmMap() )
+      VEK_TRACE( trace, 0, "portTmMap not found for interface ", intfId );
+   else if( portTmMap.intfId != intfId )
+      VEK_TRACE( trace, 0, "portTmMap intfId ", portTmMap.intfId, ", does not match expected intfId ", intfId );
+   else if( !portTmMap.numQPairs )
+      VEK_TRACE( trace, 0, "numQPairs is 0 for sysPhyPortId ", port, ", interface ", intfId );
+   else
+      return true;
+   return false;
+}
+
 } // namespace
 
 void IntfQueueCountersAccessor::updateCounters( IntfId const & intfId, IntfQueueStats const & counts, bool egress ) {
@@ -63,19 +77,8 @@ void IntfQueueCountersAccessor::updateQueueCounterRates( Uxo::FlexCounter::RateC
       F64 const elapsed = clock.time() - published->updateTime;
       SystemPhyPortId const port = koraStatus->systemPhyPortId( intfId );
       KoraTm::PortTmMap const & portTmMap = tmMapping->portTmMap( port );
-      bool hasQueues = false;
-      if( port.isNull() )
-         VEK_TRACE( trace, 0, "Invalid sysPortId for interface ", intfId );
-      else if( portTmMap == KoraTm::PortTmMap() )
-         VEK_TRACE( trace, 0, "portTmMap not found for interface ", intfId );
-      else if( portTmMap.intfId != intfId )
-         VEK_TRACE( trace, 0, "portTmMap intfId ", portTmMap.intfId, ", does not match expected intfId ", intfId );
-      else if( !portTmMap.numQPairs )
-         VEK_TRACE( trace, 0, "numQPairs is 0 for sysPhyPortId ", port, ", interface ", intfId );
-      else
-         hasQueues = true;
-      if( !hasQueues && elapsed <= Interface::patience )
-         continue; // or it sends nothing
+      if( !hasQueues( intfId, port, portTmMap ) && elapsed <= Interface::patience )
+         continue; // they may only be told anew. Later, it sends nothing
       auto const config = intfConfigDir->intfConfig( intfId );
       if( !config ) {
          VEK_TRACE( trace, 0, "No load interval for interface ", intfId );

@@ -55,11 +55,13 @@ TEST( Switch, staysConsistentWhileCardsComeAndGo ) {
       sw.subIntf( "Ethernet4/1.10" );
       sw.pull( 4 );
       sw.pull( 7 );
-      for( char const * const port : { "Ethernet4/1", "Ethernet7/1" } ) // only its place may still be told
-         EXPECT_FALSE( sw.hasPort( port ) );
+      EXPECT_FALSE( sw.status()->systemPhyPortIdHas( "Ethernet7/1" ) );
+      EXPECT_TRUE( sw.status()->systemPhyPortIdHas( "Ethernet4/1.10" ) ) << "until the next card comes";
+      EXPECT_FALSE( sw.hasPort( "Ethernet4/1.10" ) );
       checkPorts( sw );
       sw.card( 7, Sim::JerichoB0 ).ports( 72 );
       sw.card( 4, Sim::Jericho2B0 ).ports( 96 );
+      EXPECT_FALSE( sw.status()->systemPhyPortIdHas( "Ethernet4/1.10" ) );
       checkPorts( sw );
       sw.run( 5 );
    }

@@ -106,7 +106,7 @@ class Life {
    Ports ports() const {
       Ports all;
       for( auto const & [ intf, id ] : status_->systemPhyPortId() )
-         if( sw_.hasPort( intf ) && !id.isLocal() && !Nelto::SubIntfId::isSubIntfId( intf ) )
+         if( sw_.hasPort( intf ) && !Nelto::SubIntfId::isSubIntfId( intf ) )
             all.push_back( { intf, id } );
       return all;
    }
