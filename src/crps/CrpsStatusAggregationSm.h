@@ -8,7 +8,7 @@
 //    as one chip is there. Those of a slot that nobody has told of yet are waited for like others.
 //  - Changes are reviewed from the loop, many at a time. What isn't ready is looked at again each second.
 //  - Only before the very first publication nobody else's records can be on their way. So the first review publishes what is
-//    always on, whoever isn't ready and however long others take to map the ports: it counts from its first packet on.
+//    always on, though chips or port maps aren't ready yet: its records have an owner whenever they are read.
 //  - featuresValid is false while the published records change, and version rises at the end.
 
 #include "crps/InputCounterStatusDirSm.h"

@@ -105,7 +105,7 @@ CounterFetchSm::Revision const * CounterFetchSm::revisionOf( U32 fapId ) {
 void CounterFetchSm::handleEnqueueRequest() { doEnqueueCmds(); }
 
 void CounterFetchSm::handleProcessRequest() {
-   if( pollPeriod() > 0 )
+   if( pollPeriod() > 0 && pollPeriod() != Vek::never )
       doProcessResults(); // or with the next poll
    else if( ring()->state() == SchanLiteRingState::posted )
       handleTimer(); // again and again, until all is there

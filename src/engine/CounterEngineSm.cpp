@@ -22,7 +22,7 @@ using Hardware::Kora::Counters::CounterEngineUtils;
 namespace {
 constexpr Vek::Seconds shortestBreak = 0.1; // between two polls
 constexpr Vek::Seconds longestPoll = 5;     // of those who publish what the features count
-constexpr Vek::Seconds longestMapping = 60; // of ports and queues, when an agent begins
+constexpr Vek::Seconds longestMapping = 70; // of ports and queues, when an agent begins
 } // namespace
 
 CounterEngineSm::CounterEngineSm( Vek::Ptr<Status const> const & koraStatus,

@@ -630,17 +630,19 @@ TEST_F( DebugCounters, addTheDropsOfTheNextCard ) {
 // Nobody polls, and the coprocessors answer a moment after somebody has looked for it.
 TEST_F( DebugCounters, comeOnRequestAlsoWhenTheirAnswerIsLate ) {
    start( FapRevision::fapRevJerichoB0() );
-   cliConfig->pollIntervalIs( 0 );
-   sw.run( 3 );
-   U64 const before = status->fetchCount();
-   auto * const coprocessors = SchanAccel::CopPort::copPort();
-   SchanAccel::CopPort::copPortIs( nullptr );
-   config->enqueueRequestInc( 1 );
-   sw.run( 0.05 );
-   config->processRequestInc( 1 );
-   SchanAccel::CopPort::copPortIs( coprocessors );
-   sw.run( 3 );
-   EXPECT_EQ( status->fetchCount(), before + 1 );
+   for( Vek::Seconds const off : { 0.0, Vek::never } ) {
+      cliConfig->pollIntervalIs( off );
+      sw.run( 3 );
+      U64 const before = status->fetchCount();
+      auto * const coprocessors = SchanAccel::CopPort::copPort();
+      SchanAccel::CopPort::copPortIs( nullptr );
+      config->enqueueRequestInc( 1 );
+      sw.run( 0.05 );
+      config->processRequestInc( 1 );
+      SchanAccel::CopPort::copPortIs( coprocessors );
+      sw.run( 3 );
+      EXPECT_EQ( status->fetchCount(), before + 1 ) << off;
+   }
 }
 
 // What a slot counts is up to the card that has counted there, whatever is told of the next one.

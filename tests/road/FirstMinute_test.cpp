@@ -20,7 +20,7 @@ TEST( FirstStart, costsNoQueueItsFirstPackets ) {
       road.forward( 1 );
       road.everything.accessLists.addSome();
       road.everything.accessLists.countingIs( true );
-      road.forward( 1 );
+      road.forward( 60 );
    } );
    road.forward( 3 );
    road.sw.settle();
