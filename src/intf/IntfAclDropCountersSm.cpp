@@ -29,8 +29,10 @@ U64 IntfAclDropCountersHelper::getIntfAclDropCounters( IntfId const & intfId ) c
 }
 
 U32 IntfAclDropCountersHelper::getIntfPlace( IntfId const & intfId ) const {
-   PortMap const port = portMapOf( counterAccessor_->koraStatus(), intfId );
-   return port == PortMap() || !counterAccessor_->tmMapping()->tmMapValid()
+   auto const & status = counterAccessor_->koraStatus();
+   PortMap const port = portMapOf( status, intfId );
+   return port == PortMap() || !status->coreMapHas( status->systemPhyPortId( intfId ) )
+         || !counterAccessor_->tmMapping()->tmMapValid()
       ? 0
       : ( port.fapId + 1u ) << 16 | port.fapPortId;
 }
@@ -86,10 +88,7 @@ void IntfAclDropCountersSm::handleIntfStatus( IntfId intfId ) {
       return;
    }
    if( !intfStatusDir_->intfStatus( intfId ) ) {
-      if( auto const & its = uxoIntfAclDropCountersSm( intfId ) )
-         its->update();
-      uxoIntfAclDropCountersSmDel( intfId );
-      aclDropConfig_->intfIs( intfId, false );
+      aclDropConfig_->intfIs( intfId, false ); // its port is followed until that goes, too
       return;
    }
    aclDropConfig_->intfIs( intfId, true );

@@ -1,6 +1,6 @@
 #pragma once
 // Packets that access lists deny, by the Ethernet port that they came in at, in a shared table. The entry of a port that
-// goes stays, and goes on counting when the port comes back.
+// goes stays, and goes on counting when the port comes back, whether its interface has been told by then or not.
 
 #include "base/ChangedIntfs.h"
 #include "interface/Interfaces.h"
