@@ -189,7 +189,7 @@ CounterEngineSm::ChipPolls CounterEngineSm::pollFap(
    polls.missed = 0;
    auto const running = fapStatus( slotName, fapId );
    polls.ahead = running && isAhead( fapId, *running ) ? std::min( polls.ahead, ChipPolls::longestLead ) + 1 : 0;
-   if( polls.waitsForPublication() )
+   if( polls.waitsForPublication() && koraStatus_->portMapValid() ) // else its ports are about to change hands
       return polls;
    if( auto const sources = counterSources( slotName, fapId ); sources != fap.counterSources() )
       fap.counterSourcesAre( sources, *counterAccessor_ );

@@ -70,6 +70,30 @@ TEST( HandedOn, anEngineKeepsNothingOfWhoLostIt ) {
          ++write;
 }
 
+// Others can't be programmed yet, and its port is split. What the port has sent by then isn't its first lane's.
+TEST( HandedOn, anEngineThatIsAheadKeepsNoQueueWaiting ) {
+   Road road( 1 );
+   Sim::Switch & sw = road.sw;
+   Sim::Card const & other = sw.card( 1, Sim::Jericho2B0 );
+   sw.card( 3, Sim::Jericho2B0 ).ports( 2 );
+   for( FeatureId const feature : allEngines )
+      sw.enable( feature );
+   road.start();
+   sw.run( 20 );
+   other.chip()->hardwarePresentIs( false );
+   sw.disable( Acl47_ );
+   sw.enable( VlanIngress_ );
+   sw.run( 3 );
+   auto const port = sw.port( "Ethernet3/1" );
+   EXPECT_TRUE( sw.count( IngressVoq_, port.fapId, 0, 2 * port.baseVoq, { 10, 640 } ) );
+   sw.run( 1.5 );
+   sw.split( "Ethernet3/1" );
+   sw.run( 5 );
+   other.chip()->hardwarePresentIs( true );
+   sw.run( 20 );
+   EXPECT_EQ( road.readers.read( "queue" )[ "Ethernet3/1/1 queue 0" ], Sim::Numbers() );
+}
+
 // It always has more to tell than fits into its ring between two polls, and what the engine has counted comes last.
 TEST( HandedOn, aBusyChipHasToldAllOfIt ) {
    Road road( 1 );
