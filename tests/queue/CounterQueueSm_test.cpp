@@ -48,8 +48,7 @@ struct Reactor : testing::Test {
    void start() {
       sm = nullptr;
       sm = make<CounterQueueSm>( sw.status(), tmMapping, request, mlagRequest, handled, accessor,
-         make<Uxo::Counters::CliConfig>(),
-         make<Uxo::Counters::InternalDrop::InternalDropSm>( make<Uxo::Counters::InternalDrop::Status>() ) );
+         make<Uxo::Counters::CliConfig>(), make<Uxo::Counters::InternalDrop::InternalDropSm>( drops ) );
    }
 
    // The first queue of an interface on its way in, on any FAP.
@@ -83,6 +82,7 @@ struct Reactor : testing::Test {
    Vek::Ptr<Hardware::Kora::ClearEgressMlagCountersRequest> const mlagRequest =
       make<Hardware::Kora::ClearEgressMlagCountersRequest>();
    Vek::Ptr<VoqCounters::Status> const handled = make<VoqCounters::Status>();
+   Vek::Ptr<Uxo::Counters::InternalDrop::Status> const drops = make<Uxo::Counters::InternalDrop::Status>();
    Vek::Ptr<CounterEngineAccessor> accessor;
    Vek::Ptr<CounterQueueSm> sm;
 };
@@ -139,6 +139,28 @@ TEST_F( Reactor, forgetsACardOnce ) {
       count( ofCard );
    } );
    EXPECT_EQ( left( ofCard ), ofCard );
+}
+
+// Its chip has its name and revision only after its slot is told.
+TEST_F( Reactor, addsTheFirstDropsOfTheNextCard ) {
+   Entries const drop{ { egressQueueSource, older, 0,
+      CrpsCounters::egressEntryRangeBase( CrpsCounters::aclDrop_, Hardware::Kora::majorAradPlus_ ) } };
+   auto const told = [ this ] {
+      sw.run( 6 );
+      return drops->internalDrop().lookup( { "EgressAclDropCounter", older } )->drops.count;
+   };
+   auto const & status = sw.status();
+   count( drop );
+   EXPECT_EQ( told(), 5 );
+   auto const name = status->fapNameDel( older );
+   auto const revision = status->fapRevisionDel( older );
+   auto next = status->slotInfo( "Linecard1" );
+   next.cardGenIdTime = sw.moment();
+   status->slotInfoIs( "Linecard1", next );
+   status->fapNameIs( older, name );
+   status->fapRevisionIs( older, revision );
+   count( drop );
+   EXPECT_EQ( told(), 10 );
 }
 
 TEST_F( Reactor, subInterfacesBeginAnewWithEachPort ) {
