@@ -38,10 +38,15 @@ void RegisterPollSm::handleTimer() {
 void RegisterPollSm::handlePeriodPoll() {
    VEK_TRACE( trace_, 8, name_, "::handlePeriodPoll" );
    if( ring_->state() == SchanLiteRingState::idle ) {
-      lastScheduledPollTime_ = -Vek::never;
+      lastScheduledPollTime_ = Vek::never;
       scheduleNextPoll();
-   } else if( timer_.timeMin() == Vek::never ) // a batch on request, while polling was off: nobody would look at it
+   } else // a batch on request: the next look may be far away, or none may come
       timer_.timeMinIs( System::currentTime() + retryDequeueDelay );
+}
+
+void RegisterPollSm::handleProcessRequest() {
+   if( ring_->state() == SchanLiteRingState::posted )
+      handleTimer(); // again and again, until all is there
 }
 
 void RegisterPollSm::pollNow() {
@@ -57,13 +62,13 @@ void RegisterPollSm::finish() {
 void RegisterPollSm::scheduleNextPoll() {
    Vek::Seconds const period = pollPeriod();
    if( !( period > 0 ) ) {
-      lastScheduledPollTime_ = -Vek::never;
+      lastScheduledPollTime_ = Vek::never;
       timer_.timeMinIs( Vek::never );
       VEK_TRACE( trace_, 9, "scheduleNextPoll polling disabled" );
       return;
    }
    Vek::Seconds const now = System::currentTime();
-   Vek::Seconds const last = lastScheduledPollTime_ == -Vek::never ? now : lastScheduledPollTime_;
+   Vek::Seconds const last = std::min( now, lastScheduledPollTime_ ); // it may be still to come
    lastScheduledPollTime_ = std::max( now + minScheduleDelay, last + period );
    VEK_TRACE( trace_, 9, "scheduleNextPoll nextPollTime: ", lastScheduledPollTime_ );
    timer_.timeMinIs( lastScheduledPollTime_ );

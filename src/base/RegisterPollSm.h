@@ -4,7 +4,7 @@
 //
 //  - Polls keep a fixed grid, however long one takes. One that takes too long is followed by the next one at once, from
 //    where the grid goes on.
-//  - A new period begins at once, or after the poll under way.
+//  - A new period begins at once, or after the poll under way. So does the grid after a poll on request.
 //  - Reading clears most registers, so an agent that ends in order still counts what a poll has brought.
 
 #include "schan/LiteRing.h"
@@ -27,8 +27,9 @@ class RegisterPollSm : public Vek::Entity {
 
    void handleTimer(); // the next step, whichever it is
    void handlePeriodPoll();
-   void pollNow(); // the grid begins anew
-   void finish();  // for destructors
+   void handleProcessRequest(); // for who can't wait until the batch is looked at
+   void pollNow();              // the grid begins anew
+   void finish();               // for destructors
 
  private:
    void scheduleNextPoll();
@@ -37,7 +38,7 @@ class RegisterPollSm : public Vek::Entity {
    Vek::Trace const & trace_;
    Vek::Ptr<SchanAccel::SchanLiteRing> const ring_;
    U64 retryCount_ = 0;
-   Vek::Seconds lastScheduledPollTime_ = -Vek::never; // or none
+   Vek::Seconds lastScheduledPollTime_ = Vek::never; // or none
    Vek::Timer timer_;
 };
 

@@ -60,7 +60,6 @@ void CounterDebugSm::handleFapInfo( U32 fapId ) {
    if( !descDir ) {
       VEK_TRACE( trace, 0, "CounterDebugSm::handleFapInfo fapId:", fapId, " has no debug registers: revision ",
          koraStatus_->fapRevision( fapId ) );
-      shmemManagerDir_->managerDel( fapId );
       return;
    }
    // The slot's, which is known even while nobody can tell the chip's name.

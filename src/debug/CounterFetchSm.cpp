@@ -104,13 +104,6 @@ CounterFetchSm::Revision const * CounterFetchSm::revisionOf( U32 fapId ) {
 
 void CounterFetchSm::handleEnqueueRequest() { doEnqueueCmds(); }
 
-void CounterFetchSm::handleProcessRequest() {
-   if( pollPeriod() > 0 && pollPeriod() != Vek::never )
-      doProcessResults(); // or with the next poll
-   else if( ring()->state() == SchanLiteRingState::posted )
-      handleTimer(); // again and again, until all is there
-}
-
 bool CounterFetchSm::doEnqueueCmds() {
    if( ring()->state() != SchanLiteRingState::idle )
       return false; // asked for while a batch is on its way

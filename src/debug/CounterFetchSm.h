@@ -52,7 +52,6 @@ class CounterFetchSm : public RegisterPollSm {
    void handleFapInfo( U32 fapId );
    Revision const * revisionOf( U32 fapId ); // null: it has no debug registers
    void handleEnqueueRequest();
-   void handleProcessRequest();
    Vek::Seconds pollPeriod() const override { return cliConfig_->pollInterval(); }
    bool doEnqueueCmds() override;
    bool doProcessResults() override;

@@ -47,8 +47,9 @@ SpecialStatusPopulateSm::SpecialStatusPopulateSm( Vek::Ptr<FapInfoDir const> con
      fapInfoDir_( fapInfoDir, this, &SpecialStatusPopulateSm::handleFapInfo ) {
    VEK_TRACE( specialTrace, 8, "SpecialStatusPopulateSm::handleInitialized" );
    for( auto const & [ fapId, count ] : status->mactCamEntriesCount() )
-      handleMactCamEntries( fapId ); // the last agent may have found its table full
-   forgetGoneChips();                // they went while there was no agent
+      handleMactCamEntries( fapId );                // the last agent may have found its table full
+   forgetGoneChips();                               // they went while there was no agent
+   lemCounter_->lemOverflowIs( !lemFull_.empty() ); // it may have died before it told
    auto const take = [ & ]( SpecialSink sink, auto const & callback ) {
       specialDebugCounters->callback[ sink ] = [ callback ]( Vek::String const &, U32 fapId, U64 sum,
                                                   Vek::Seconds time ) { callback( fapId, sum, time ); };

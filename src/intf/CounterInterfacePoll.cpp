@@ -40,11 +40,6 @@ void CounterInterfaceSm::handleEnqueueRequest() {
       pollNow();
 }
 
-void CounterInterfaceSm::handleProcessRequest() {
-   if( ring()->state() == SchanLiteRingState::posted )
-      handleTimer();
-}
-
 // ---- Reading ----
 
 bool CounterInterfaceSm::doEnqueueCmds() {

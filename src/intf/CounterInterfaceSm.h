@@ -113,7 +113,6 @@ class CounterInterfaceSm : public RegisterPollSm {
 
    // Polls.
    void handleEnqueueRequest();
-   void handleProcessRequest();
    void handlePeriodPoll();
    void doProcessPort( LocalIntfCounterSm & sm, Vek::Seconds readTime );
    void doSkipPort( LocalIntfCounterDir & port, Vek::Seconds now ); // a poll doesn't read it

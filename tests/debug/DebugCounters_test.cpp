@@ -449,28 +449,31 @@ TEST_F( DebugCounters, stayTheirOwnWhenAddressesAreFilledIn ) {
    EXPECT_EQ( shown(), 7u ) << "nothing was dropped since";
 }
 
-// Whoever asks for a poll while there are none must not stop them for ever.
+// Whoever asks for a poll while there are none, or few, must not stop them for ever.
 TEST_F( DebugCounters, arePolledAgainWhenPollingIsSwitchedOn ) {
    start( FapRevision::fapRevQumran2aB1() );
-   cliConfig->pollIntervalIs( 0 );
-   poll( 10 );
-   EXPECT_EQ( status->pollCount(), 0u );
-   config->enqueueRequestInc( 1 );
-   config->enqueueRequestInc( 1 ); // one is on its way
-   poll( 10 );
-   EXPECT_EQ( status->pollCount(), 1u );
-   EXPECT_EQ( status->fetchCount(), 0u );
-   cliConfig->pollIntervalIs( 10 );
-   sw.run( 0.02 );
-   EXPECT_EQ( status->fetchCount(), 1u );
-   sw.run( 101 );
-   EXPECT_EQ( status->fetchCount(), 11u );
+   for( U64 before = 0; Vek::Seconds const interval : { 0.0, Vek::never, 3600.0 } ) {
+      cliConfig->pollIntervalIs( interval );
+      poll( 10 );
+      EXPECT_EQ( status->pollCount(), before );
+      config->enqueueRequestInc( 1 );
+      config->enqueueRequestInc( 1 ); // one is on its way
+      poll( 10 );
+      EXPECT_EQ( status->pollCount(), before + 1 );
+      EXPECT_EQ( status->fetchCount(), before );
+      cliConfig->pollIntervalIs( 10 );
+      sw.run( 0.02 );
+      EXPECT_EQ( status->fetchCount(), before + 1 );
+      sw.run( 101 );
+      before += 11;
+      EXPECT_EQ( status->fetchCount(), before ) << interval;
+   }
    cliConfig->pollIntervalIs( 0.01 ); // the next one 0.03 s after each, and each takes 0.04 s
    sw.run( 7 );
-   EXPECT_NEAR( status->fetchCount(), 111u, 1 );
+   EXPECT_NEAR( status->fetchCount(), 133u, 1 );
    cliConfig->pollIntervalIs( -1 ); // which isn't as often as possible
    sw.run( 7 );
-   EXPECT_NEAR( status->fetchCount(), 111u, 2 );
+   EXPECT_NEAR( status->fetchCount(), 133u, 2 );
 }
 
 TEST_F( DebugCounters, haveASnapshotOfEachName ) {
@@ -601,6 +604,11 @@ TEST_F( DebugCounters, tellWhetherTheMacTableIsFull ) {
       EXPECT_FALSE( isFull() );
       EXPECT_FALSE( encrypted.lookup( 0 ) );
    }
+   sw.stop();
+   sw.entity<Hardware::Kora::L3Counters::LemCounter>( "hardware/kora/l3/counter/lem" )
+      ->lemOverflowIs( true ); // the agent has died before it took that back
+   start( {} );
+   EXPECT_FALSE( isFull() );
 }
 
 // What the next card drops is new, also if nobody can ask it for a while after its first poll.
@@ -627,11 +635,11 @@ TEST_F( DebugCounters, addTheDropsOfTheNextCard ) {
    EXPECT_EQ( sums.lookup( { "McastDataBuffersDropCtr", 0 } )->count, 500u );
 }
 
-// Nobody polls, and the coprocessors answer a moment after somebody has looked for it.
+// There is no other poll for long, and the coprocessors answer a moment after somebody has looked for it.
 TEST_F( DebugCounters, comeOnRequestAlsoWhenTheirAnswerIsLate ) {
    start( FapRevision::fapRevJerichoB0() );
-   for( Vek::Seconds const off : { 0.0, Vek::never } ) {
-      cliConfig->pollIntervalIs( off );
+   for( Vek::Seconds const interval : { 0.0, Vek::never, 3600.0 } ) {
+      cliConfig->pollIntervalIs( interval );
       sw.run( 3 );
       U64 const before = status->fetchCount();
       auto * const coprocessors = SchanAccel::CopPort::copPort();
@@ -641,7 +649,7 @@ TEST_F( DebugCounters, comeOnRequestAlsoWhenTheirAnswerIsLate ) {
       config->processRequestInc( 1 );
       SchanAccel::CopPort::copPortIs( coprocessors );
       sw.run( 3 );
-      EXPECT_EQ( status->fetchCount(), before + 1 ) << off;
+      EXPECT_EQ( status->fetchCount(), before + 1 ) << interval;
    }
 }
 
@@ -687,6 +695,24 @@ TEST_F( DebugCounters, areClearedWhileTheirChipIsToldAnew ) {
       poll( 3 );
       EXPECT_GE( count( "Ecgm0CgmMulticastDataBuffersDrop", "clear" ), 200u );
    }
+}
+
+// Nobody knows what registers the next card's chip has.
+TEST_F( DebugCounters, areClearedBesideAnUnknownStepping ) {
+   constexpr char const * its = "Ecgm0MulticastDataBuffersDropCounter";
+   auto const known = FapRevision::fapRevJericho2B0();
+   start( known );
+   registerIs( its, { 100 } );
+   poll( 3 );
+   sw.pull( 0 );
+   sw.card( 0, { known.majorRev, Hardware::Kora::minorA0_ } );
+   poll( 2 );
+   request( "clear" );
+   poll( 2 );
+   sw.stop();
+   sw.status()->fapRevisionIs( 0, known );
+   EXPECT_EQ( count( its ), 200u );
+   EXPECT_EQ( count( its, "clear" ), 0u );
 }
 
 TEST_F( DebugCounters, areSnapshottedByTheClockForPeriodsThatEnd ) {
