@@ -79,20 +79,15 @@ void LocalIntfCounterDir::populateCounter( FapIntfCounterRegInfo const & fapRegI
 void LocalIntfCounterDir::populateInDiscardCounter( FapIntfCounterRegInfo const & fapRegInfo ) {
    VEK_TRACE( intfTrace, 8, "CounterInterfaceSm::populateInDiscardCounter intfId( ", intfId, " ) fapRevision( ",
       placement.fapRevision, " )" );
-   inDiscardCounters_ = {};
    if( placement.majorRev() <= majorAradPlus_ ) {
-      inDiscardCounters_ = { nbiNumThrownBurstsRxPort_, nbiNumThrownBurstsRxHrf_ };
       addInDiscard( fapRegInfo, nbiNumThrownBurstsRxPort_, serdes_.thrownBurstsRegIndex );
       if( !serdes_.burstHrf.isNull() )
          addInDiscard( fapRegInfo, nbiNumThrownBurstsRxHrf_, static_cast<U8>( serdes_.burstHrf ) );
    } else if( placement.majorRev() <= majorQumranAx_ ) {
-      inDiscardCounters_ = { nbiIndiscardPort_, nbiIndiscardPriorityPort_ };
-      for( U32 const counterEnum : inDiscardCounters_ )
+      for( U32 const counterEnum : { nbiIndiscardPort_, nbiIndiscardPriorityPort_ } )
          addInDiscard( fapRegInfo, counterEnum, serdes_.nifRegInfoIndex );
-   } else if( placement.isBlackhawk() ) {
-      inDiscardCounters_ = { cduIndiscardPort_ };
+   } else if( placement.isBlackhawk() )
       addInDiscard( fapRegInfo, cduIndiscardPort_, serdes_.nifRegInfoIndex );
-   }
 }
 
 void LocalIntfCounterDir::addInDiscard( FapIntfCounterRegInfo const & fapRegInfo, U32 counterEnum, U8 instance ) {
@@ -243,7 +238,9 @@ U64 LocalIntfCounterDir::doLookupInDiscardForIntf() {
    constexpr U32 countedAsDiscards[] = { 111, 112 };
    U64 const wrongly =
       serdes_.pfcLlfcWorkaroundRequired ? val( countedAsDiscards[ 0 ] ) + val( countedAsDiscards[ 1 ] ) : 0;
-   return inDiscards_.told( val( inDiscardCounters_[ 0 ] ) + val( inDiscardCounters_[ 1 ] ), wrongly );
+   return inDiscards_.told( val( cduIndiscardPort_ ) + val( nbiIndiscardPort_ ) + val( nbiIndiscardPriorityPort_ )
+         + val( nbiNumThrownBurstsRxHrf_ ) + val( nbiNumThrownBurstsRxPort_ ), // 0 where the port has none
+      wrongly );
 }
 
 } // namespace KoraCounters

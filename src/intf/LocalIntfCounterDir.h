@@ -159,7 +159,7 @@ class LocalIntfCounterDir {
    IntfCounterConfigState scrubReadState() const; // as traces call it
 
    U64 doLookupInDiscardForIntf(); // once a poll
-   U64 lastInDiscards() { return inDiscards_.told( 0, 0 ); }
+   U64 lastInDiscards() { return std::exchange( inDiscards_, {} ).told( 0, 0 ); }
 
    Nelto::IntfId const intfId;
    PortPlacement placement;
@@ -193,7 +193,6 @@ class LocalIntfCounterDir {
    std::bitset<counterEnums> lost_;
    std::bitset<counterEnums> unknown_; // the lost ones among them
    SerdesSpecificInfo serdes_;
-   std::array<U32, 2> inDiscardCounters_{}; // 0: none
    InDiscards inDiscards_;
 };
 

@@ -221,6 +221,30 @@ TEST( IntfPlacement, takesNothingFromTheFormerPort ) {
    }
 }
 
+// What its last poll has brought would be told with the next one.
+TEST( IntfPlacement, leavesTheDiscardsOfASwappedCard ) {
+   PortOnSwitch port( Sim::JerichoB0 );
+   port.start();
+   port.sw.run( 6 );
+   auto const discards = [ & ] { return port.published().intfStatistics.counter[ IntfStatistics::inDiscards ]; };
+   auto const discard = [ & ]( U64 packets ) {
+      port.chip()->countInc(
+         Chip::place( InterfaceRegister( Hardware::Kora::nbiIndiscardPort_, 1 ), 0, 0, port.number ), packets );
+      port.count( { { port.inUcastFrames, 7 } } );
+   };
+   discard( 50 );
+   while( !port.inUcast() )
+      port.sw.run( 0.01 );
+   auto slot = port.sw.status()->slotInfo( "Linecard3" );
+   slot.cardGenIdTime = port.sw.moment();
+   port.sw.change( [ & ] { port.sw.status()->slotInfoIs( "Linecard3", slot ); } );
+   port.sw.run( 6 );
+   EXPECT_EQ( discards(), 0 );
+   discard( 3 );
+   port.sw.run( 6 );
+   EXPECT_EQ( discards(), 3 );
+}
+
 // There is nothing of the former port left by then.
 TEST( IntfPlacement, countsFromTheResetOfAChipThatItHasYetToRead ) {
    PortOnSwitch port( Sim::JerichoB0 );
