@@ -81,12 +81,11 @@ class KeyMapFollower : public KeyMap<Table> {
          handleToldAnew( object );
       readAll();
       timer_.timeMinIs( 0 );
+      lateTimer_.timeMinIs( Vek::System::currentTime() + TableBirth::longestTelling );
    }
 
    void stop() {
       started_ = false;
-      timer_.timeMinIs( Vek::never );
-      lateTimer_.timeMinIs( Vek::never );
       keys_.clear();
       names_.clear();
       unnamed_.clear();
@@ -111,7 +110,6 @@ class KeyMapFollower : public KeyMap<Table> {
          its->second.left = !isListed;
       if( isListed )
          return;
-      unnamed_.erase( object );
       late_.erase( object );
       gone_( object );
    }

@@ -316,18 +316,22 @@ TEST_F( KeyMapsOfOthers, forgetWhoHasLeftTheListWhenItsKeyIsGivenToAnother ) {
 
 // The list decides over what an earlier agent has counted, and over nothing else.
 TEST_F( KeyMapsOfOthers, keepWhatNoListNamesWhenTheyBeginAfresh ) {
-   follower.start( { "Tunnel3" }, [ this ]( Nelto::IntfId const & intfId ) { gone.insert( intfId ); } );
-   is( 1, "Tunnel1" );
-   is( 3, "Tunnel3" );
-   hear( telling );
-   EXPECT_EQ( gone, Gone{ "Tunnel3" } );
-   std::filesystem::remove( Plinx::tablePath( Mem::root(), path ) );
-   others.writerIs( path, 1 );
-   hear( 5 );
-   is( 1, "Tunnel1" );
-   is( 3, "Tunnel3" );
-   hear( telling );
-   EXPECT_EQ( gone, Gone{ "Tunnel3" } );
+   for( std::vector<Nelto::IntfId> const & counted : { { "Tunnel3" }, std::vector<Nelto::IntfId>() } ) {
+      gone.clear();
+      follower.start( counted, [ this ]( Nelto::IntfId const & intfId ) { gone.insert( intfId ); } );
+      is( 1, "Tunnel1" );
+      is( 3, "Tunnel3" );
+      hear( telling );
+      EXPECT_EQ( gone, Gone( counted.begin(), counted.end() ) );
+      std::filesystem::remove( Plinx::tablePath( Mem::root(), path ) );
+      others.writerIs( path, 1 );
+      hear( 5 );
+      is( 1, "Tunnel1" );
+      is( 3, "Tunnel3" );
+      hear( telling );
+      EXPECT_EQ( gone, Gone( counted.begin(), counted.end() ) );
+      follower.stop();
+   }
 }
 
 } // namespace
