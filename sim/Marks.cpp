@@ -49,7 +49,7 @@ Vek::String CongestionMarks::sliceOf( Vek::String const & port ) const {
 }
 
 void CongestionMarks::tellAnew( Vek::String const & port ) { // queue by queue, or with all others of its card
-   if( !isCounted( FlexCounters::EgressEcn_ ) )              // it has no counters that could stay
+   if( !isAnyEnabled( { FlexCounters::EgressEcn_ } ) )       // it has no counters that could stay
       configure( port, true );
    else if( below( 2 ) ) {
       auto const status = Vek::make<Qos::EcnIntfCounterStatus>();
