@@ -113,8 +113,6 @@ void CrpsProgramFapSm::handleMaybeRebuildShadowFromPublishedStateDone() {
 
 void CrpsProgramFapSm::handleCounterSources() {
    VEK_TRACE( trace, 7, "CrpsProgramFapSm::handleCounterSources fapId: ", fapId );
-   for( auto const & [ source, allocation ] : counterEngineHwConfig_->sourceAllocationInfoPtr() )
-      handleCounterSource( source );
    for( auto const & [ source, version ] : counterEngineHwConfig_->version() ) // also those that have gone
       handleCounterSource( source );
 }

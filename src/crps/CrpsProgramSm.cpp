@@ -148,8 +148,6 @@ void CrpsProgramSm::handleFapInfo( FapId fap ) {
    if( !koraCmdletRequiredStatus_->fapInfoHas( fap ) ) {
       VEK_TRACE( trace, 5, "handleFapInfo delete the FifoDmaFapConfig for fapId: ", fap );
       fifoDmaConfig_->fifoDmaFapConfigDel( fap );
-      restartFap_.erase( fap );
-      handleRestartProgress();
       return;
    }
    FapRevision const revision = koraCmdletRequiredStatus_->fapInfo( fap ).fapRevision;

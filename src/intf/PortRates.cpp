@@ -61,10 +61,8 @@ bool PortRates::miss( Vek::Seconds now ) {
 
 void PortRates::update(
    IntfRates & rates, LocalIntfCounterDir const & port, Vek::Seconds now, Interface::LoadInterval global ) {
-   if( !rates.updateTime ) { // the first poll only notes its time
-      rates.updateTime = now;
+   if( !rates.updateTime ) // the first poll only notes its time
       begin( now );
-   }
    Vek::Seconds const before = rates.updateTime; // what no poll has asked for isn't silent
    rates = { .updateTime = now };
    Vek::Seconds elapsed = 0; // as a rule, all registers were read together

@@ -195,7 +195,6 @@ void QueueCountersControlSm::handlePortMapVersion() {
    if( !memory_ || !koraStatus_->portMapValid() || !tmMapping_->tmMapValid() )
       return;
    Changes const changes = takeChanges();
-   settled_ = false; // should anything go wrong
    memory_->records.handlePortMap();
    VEK_TRACE( trace, 8, "reconcileQueueCounterEntries" );
    reconcile<IngressIntfs>( memory_->ingress,
@@ -379,10 +378,8 @@ void QueueCountersControlSm::handleTcToTxQueueMap() {
       VEK_TRACE( trace, 8, "handleTcToTxQueueMap", " trafficClassMapping not valid" );
       return;
    }
-   if( intfSppidCache_ && koraStatus_->portMapValid() && tmMapping_->tmMapValid() )
+   if( intfSppidCache_ )
       reconcileEgressQueues( {} );
-   else
-      settled_ = false; // with the next port map
    U32 const version = trafficClassMapping_->mappingVersionNumber();
    if( anyTcRemapped() ) { // whatever the version: who raises it may have died before
       clear( memory_->egress, "all" );

@@ -161,7 +161,6 @@ void QueueRecords::handleFapRevision( FapId fap ) {
 }
 
 void QueueRecords::handlePortMap() {
-   place_ = {};
    if( auto const changed = changedPorts_.take() )
       for( SystemPhyPortId const port : *changed )
          handlePort( port );
