@@ -189,15 +189,22 @@ CounterEngineSm::ChipPolls CounterEngineSm::pollFap(
    polls.missed = 0;
    auto const running = fapStatus( slotName, fapId );
    polls.ahead = running && isAhead( fapId, *running ) ? std::min( polls.ahead, ChipPolls::longestLead ) + 1 : 0;
-   if( polls.waitsForPublication() && koraStatus_->portMapValid() ) // else its ports are about to change hands
+   bool const waits = polls.waitsForPublication();
+   if( waits && koraStatus_->portMapValid() )
       return polls;
-   if( auto const sources = counterSources( slotName, fapId ); sources != fap.counterSources() )
+   auto sources = counterSources( slotName, fapId );
+   if( waits ) // ports are about to change hands: what they have counted can't wait
+      std::erase_if( sources, [ this ]( auto const & its ) {
+         return its->key.crpsSource.sourceType >= Hardware::Kora::Counters::ingressFlex_
+            && !isPublished( *its->allocation );
+      } );
+   if( sources != fap.counterSources() )
       fap.counterSourcesAre( sources, *counterAccessor_ );
    counterEnginePollStatus_->toldSinceIs( countsSince( fapId, slot.genTime ) );
    bool drained = true;
    for( FifoEngine & fifo : fap.fifoEngine() ) {
       RaiiDurationStatTracker const fifoTimer( statTrackers_->fifoProcessTime );
-      drained &= fifo.doProcessHostmemFifo( *chip, slot.genTime, *entryHandler_ );
+      drained &= fifo.doProcessHostmemFifo( *chip, slot.genTime, *entryHandler_, waits );
    }
    FLIT( perfTestLog(), "perfTest: fapEnd" );
    U32 const round = fap.pollsOfARound();
@@ -218,10 +225,16 @@ bool CounterEngineSm::isAhead( FapId fapId, Hardware::Kora::CounterEngineFapStat
       if( !chip.startedSourceAllocationInfoHas( key ) )
          return false;
    for( auto const & [ key, allocation ] : chip.startedSourceAllocationInfo() )
-      for( FeatureId const feature : allocation->featureId() )
-         if( !CounterEngineUtils::isFeatureEnabled( *counterEngineStatus_, feature ) )
-            return true;
+      if( !isPublished( *allocation ) )
+         return true;
    return false;
+}
+
+bool CounterEngineSm::isPublished( Hardware::Kora::CrpsSourceAllocationInfo const & allocation ) const {
+   for( FeatureId const feature : allocation.featureId() )
+      if( !CounterEngineUtils::isFeatureEnabled( *counterEngineStatus_, feature ) )
+         return false;
+   return true;
 }
 
 // ---- Cards ----

@@ -69,6 +69,7 @@ class CounterEngineSm : public Vek::Entity {
    ChipPolls pollFap(
       Vek::String const & slotName, LocalSlotInfo & slot, FapId fapId, Hardware::Kora::FapConfig const & config );
    bool isAhead( FapId fapId, Hardware::Kora::CounterEngineFapStatus const & chip ) const;
+   bool isPublished( Hardware::Kora::CrpsSourceAllocationInfo const & allocation ) const;
    void chipPollsAre( Chips const & chips );
    Hardware::Kora::FapRevMajor fapRevMajor( Hardware::Kora::SlotInfo const & slot ) const;
    void updateFaps( Vek::String const & slotName, LocalSlotInfo & its, Hardware::Kora::SlotInfo const & slot );

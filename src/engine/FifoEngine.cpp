@@ -87,7 +87,7 @@ U32 FifoEngine::read( Fru::HamImpl & chip, U32 ( Map::*place )( U32, U32 ) const
 }
 
 bool FifoEngine::doProcessHostmemFifo(
-   Fru::HamImpl & chip, Vek::Seconds slotGenTime, CrpsEntryHandler const & entryHandler ) {
+   Fru::HamImpl & chip, Vek::Seconds slotGenTime, CrpsEntryHandler const & entryHandler, bool othersWait ) {
    if( !active() ) {
       VEK_TRACE( engineTrace, 3, "doProcessHostmemFifo fifoId ", fifoId_, " not active" );
       return true;
@@ -102,7 +102,11 @@ bool FifoEngine::doProcessHostmemFifo(
    U32 const count = *records;
    if( count > ringEntries ) // no chip in order says that, and who knows which records are whole
       VEK_TRACE( engineTrace, 0, "Fap: ", fapId_, "-ch", fifoId_, " announces ", count, " records" );
-   else if( count ) {
+   else if( othersWait ) {
+      consumeKnown( count );
+      handOver( entryHandler );
+      return true;
+   } else if( count ) {
       VEK_TRACE( engineTrace, 6, "FapId: ", fapId_, " cmc", cmic_, "-ch", fifoId_, " counters to read: ", count,
          " buffIndex: ", indexMap.readIndex );
       statistics_.totalEntriesRead += count;
@@ -203,6 +207,13 @@ void FifoEngine::consume( U32 count ) {
       readIndex = ( readIndex + run ) % ringEntries;
       count -= run;
    }
+}
+
+void FifoEngine::consumeKnown( U32 count ) {
+   for( U32 index = ( *indexMap_ )->readIndex; count--; index = ( index + 1 ) % ringEntries )
+      if( U32 * const its = recordAt( index );
+          crpsInfo_[ layout_->engineNumber( KoraCounters::recordAt( its ) ) ].storageType )
+         ( this->*reader_ )( its, 1 );
 }
 
 template<RecordLayout const & layout>

@@ -55,7 +55,9 @@ class FifoEngine {
    U32 buffIndex() const { return active() ? ( *indexMap_ )->readIndex : 0; }
 
    // Throws ChipGone. What had been counted by then has been handed over. False: the chip has more, or may have.
-   bool doProcessHostmemFifo( Fru::HamImpl & chip, Vek::Seconds slotGenTime, CrpsEntryHandler const & entryHandler );
+   // Where engines have no source yet, their records wait: the chip isn't told, so the next drain meets them again.
+   bool doProcessHostmemFifo(
+      Fru::HamImpl & chip, Vek::Seconds slotGenTime, CrpsEntryHandler const & entryHandler, bool othersWait = false );
 
    struct Statistics {
       U64 totalEntriesRead = 0;
@@ -85,6 +87,7 @@ class FifoEngine {
    void genIdTimeIs( Vek::Seconds slotGenTime );
 
    void consume( U32 count );
+   void consumeKnown( U32 count ); // the rest stays
    void handOver( CrpsEntryHandler const & entryHandler );
    template<RecordLayout const & layout>
    void readRecords( U32 * record, U32 count );

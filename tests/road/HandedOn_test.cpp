@@ -70,7 +70,8 @@ TEST( HandedOn, anEngineKeepsNothingOfWhoLostIt ) {
          ++write;
 }
 
-// Others can't be programmed yet, and its port is split. What the port has sent by then isn't its first lane's.
+// Others can't be programmed yet, and its port is split. What the port has sent by then isn't its first lane's, and what the
+// engine has counted waits for its feature.
 TEST( HandedOn, anEngineThatIsAheadKeepsNoQueueWaiting ) {
    Road road( 1 );
    Sim::Switch & sw = road.sw;
@@ -78,6 +79,7 @@ TEST( HandedOn, anEngineThatIsAheadKeepsNoQueueWaiting ) {
    sw.card( 3, Sim::Jericho2B0 ).ports( 2 );
    for( FeatureId const feature : allEngines )
       sw.enable( feature );
+   road.everything.vlans.add( "100" );
    road.start();
    sw.run( 20 );
    other.chip()->hardwarePresentIs( false );
@@ -85,6 +87,7 @@ TEST( HandedOn, anEngineThatIsAheadKeepsNoQueueWaiting ) {
    sw.enable( VlanIngress_ );
    sw.run( 3 );
    auto const port = sw.port( "Ethernet3/1" );
+   EXPECT_TRUE( sw.count( VlanIngress_, port.fapId, 0, 100, { 5, 500 } ) );
    EXPECT_TRUE( sw.count( IngressVoq_, port.fapId, 0, 2 * port.baseVoq, { 10, 640 } ) );
    sw.run( 1.5 );
    sw.split( "Ethernet3/1" );
@@ -92,6 +95,7 @@ TEST( HandedOn, anEngineThatIsAheadKeepsNoQueueWaiting ) {
    other.chip()->hardwarePresentIs( true );
    sw.run( 20 );
    EXPECT_EQ( road.readers.read( "queue" )[ "Ethernet3/1/1 queue 0" ], Sim::Numbers() );
+   EXPECT_EQ( road.readers.read( "VLAN" )[ "100" ].at( 0 ), 5 );
 }
 
 // It always has more to tell than fits into its ring between two polls, and what the engine has counted comes last.
