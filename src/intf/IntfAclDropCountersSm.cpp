@@ -21,18 +21,18 @@ U64 IntfAclDropCountersHelper::getIntfAclDropCounters( IntfId const & intfId ) c
    PortMap const port = portMapOf( status, intfId );
    if( port == PortMap() )
       return 0;
+   auto const id = status->systemPhyPortId( intfId );
+   auto const core = // one of both may be told late
+      status->coreMapHas( id ) ? status->coreMap( id ).core : counterAccessor_->tmMapping()->portTmMap( id ).coreId;
    auto const counted = [ & ]( char const * queues ) {
-      return counterAccessor_->rawIngressCounter(
-         { port.fapId, status->coreMap( status->systemPhyPortId( intfId ) ).core, queues, port.fapPortId & 0x3f } );
+      return counterAccessor_->rawIngressCounter( { port.fapId, core, queues, port.fapPortId & 0x3f } );
    };
    return counted( "CoppSystemAclLog" ).pktEnq + counted( "AclDropPerPort" ).pktDrop;
 }
 
 U32 IntfAclDropCountersHelper::getIntfPlace( IntfId const & intfId ) const {
-   auto const & status = counterAccessor_->koraStatus();
-   PortMap const port = portMapOf( status, intfId );
-   return port == PortMap() || !status->coreMapHas( status->systemPhyPortId( intfId ) )
-         || !counterAccessor_->tmMapping()->tmMapValid()
+   PortMap const port = portMapOf( counterAccessor_->koraStatus(), intfId );
+   return port == PortMap() || !counterAccessor_->tmMapping()->tmMapValid()
       ? 0
       : ( port.fapId + 1u ) << 16 | port.fapPortId;
 }
@@ -58,6 +58,8 @@ IntfAclDropCountersSm::IntfAclDropCountersSm( Vek::Ptr<AllEthPhyIntfStatusDir co
       if( counted && !intfStatusDir->intfStatus( intfId ) )
          handleIntfStatus( intfId ); // gone while no agent ran
    updateFormer();
+   for( auto const & its : intfAclDropCountersDir->counter() )
+      follow( its.intfId );
    for( auto const & [ intfId, status ] : intfStatusDir->intfStatus() )
       handleIntfStatus( intfId );
 }
@@ -97,6 +99,10 @@ void IntfAclDropCountersSm::handleIntfStatus( IntfId intfId ) {
       intfAclDropCountersDir_->counterIs( { intfId } );
    }
    moved_.add( intfId ); // others may be at work on its port
+   follow( intfId );
+}
+
+void IntfAclDropCountersSm::follow( IntfId const & intfId ) {
    uxoIntfAclDropCountersSmIs( intfId, Vek::activityManager().clock(), intfAclDropCountersDir_, platformHelper_ );
 }
 

@@ -43,6 +43,7 @@ class IntfAclDropCountersSm : public Vek::Entity {
  private:
    void updateFormer();
    void handleIntfStatus( Nelto::IntfId intfId );
+   void follow( Nelto::IntfId const & intfId ); // its port, also when no status is left of it
    void handlePortMapValid();
    void handlePortMap();
    void updateAll();

@@ -70,7 +70,7 @@ TEST( AclDrops, areThoseOfThePortThatMoves ) {
    EXPECT_EQ( shown( port ), 10 );
 }
 
-// Its interface goes a little before it is split, or before the next card denies something.
+// Its interface goes before its card, and is told again only after the port has been split. Another agent comes meanwhile.
 TEST( AclDrops, followAPortWhoseInterfaceHasGone ) {
    PortOnSwitch port( Sim::JerichoB0 );
    auto const phy = port.sw.entity<Interface::AllEthPhyIntfStatusDir>( "interface/status/eth/phy/all" );
@@ -79,6 +79,7 @@ TEST( AclDrops, followAPortWhoseInterfaceHasGone ) {
    auto const intf = phy->intfStatusDel( port.intf );
    port.sw.pull( 3 );
    port.sw.run( 12 );
+   port.start();
    port.sw.entity<Interface::EthIntfStatusDir>( "interface/status/eth/intf" )->intfStatusIs( port.intf, intf );
    port.sw.card( 3, Sim::JerichoB0 ).ports( 1 );
    port.sw.run( 12.1 );
@@ -93,20 +94,22 @@ TEST( AclDrops, followAPortWhoseInterfaceHasGone ) {
    EXPECT_EQ( port.agent->intfAclDropCountersDir()->counter( "Ethernet3/1/1" ).count, 0 );
 }
 
-TEST( AclDrops, waitUntilTheCoreOfTheirPortIsTold ) {
+TEST( AclDrops, areThoseOfOneCoreAlsoWhileItIsNotTold ) {
    PortOnSwitch port( Sim::Jericho2B0, 2 );
    auto const status = port.sw.status();
    auto const id = status->systemPhyPortId( port.intf );
-   auto const core = status->coreMapDel( id );
    port.start();
    port.sw.run( 10.1 );
-   deny( port, port.sw.port( "Ethernet3/1" ) ); // its namesake on the other core
-   port.sw.run( 12 );
-   status->coreMapIs( id, core );
-   port.sw.run( 12 );
-   deny( port, port.sw.port( port.intf ) );
-   port.sw.run( 12 );
-   EXPECT_EQ( shown( port ), 10 );
+   for( U64 const expected : { 10, 20 } ) {
+      auto const core = status->coreMapDel( id );
+      deny( port, port.sw.port( "Ethernet3/1" ) ); // which has the same number on the other core
+      deny( port, port.sw.port( port.intf ) );
+      port.sw.run( 12 );
+      EXPECT_EQ( shown( port ), expected );
+      status->coreMapIs( id, core );
+      port.sw.run( 12 );
+      EXPECT_EQ( shown( port ), expected );
+   }
 }
 
 } // namespace
