@@ -32,7 +32,7 @@ CounterQueueSm::CounterQueueSm( Vek::Ptr<Status const> const & koraStatus,
      changedIntfs_( koraStatus, tmMapping ),
      koraStatus_( koraStatus, this,
         { { Status::fapNameAttr, &CounterQueueSm::tellDrops },
-           { Status::fapRevisionAttr, &CounterQueueSm::tellDrops },
+           { Status::fapRevisionAttr, &CounterQueueSm::handleFapRevision },
            { Status::slotInfoAttr, &CounterQueueSm::handleSlots },
            { Status::portMapVersionNumberAttr, &CounterQueueSm::handleSubIntfTmMappings } } ),
      tmMapping_( tmMapping, this,
@@ -284,12 +284,23 @@ void CounterQueueSm::updateDropCounters() {
 }
 
 void CounterQueueSm::tellDrops( FapId fap ) {
+   for( auto const & [ name, total ] : dropsOf( fap ) )
+      internalDropSm_->updateCounterWithName( name, fap, total );
+}
+
+// A card may be told before what its chips are: these begin at 0. Anything else is the former card's.
+void CounterQueueSm::handleFapRevision( FapId fap ) {
+   for( auto const & [ name, total ] : dropsOf( fap ) )
+      if( !total )
+         internalDropSm_->updateCounterWithName( name, fap, total );
+}
+
+std::map<Vek::String, U64> CounterQueueSm::dropsOf( FapId fap ) const {
    if( koraStatus_->fapRevision( fap ).isFapRevUnknown() )
-      return; // nobody knows where they stand
-   internalDropSm_->updateCounterWithName(
-      "EgressAclDropCounter", fap, counterAccessor_->egressAclDropCounter( fap ).value() );
-   internalDropSm_->updateCounterWithName(
-      "EgrMroutedTtlDrop", fap, counterAccessor_->egressMcastRoutedTtl1DropCounter( fap ).value() );
+      return {}; // nobody knows where they stand
+   std::map<Vek::String, U64> totals;
+   totals[ "EgressAclDropCounter" ] = counterAccessor_->egressAclDropCounter( fap ).value();
+   totals[ "EgrMroutedTtlDrop" ] = counterAccessor_->egressMcastRoutedTtl1DropCounter( fap ).value();
    for( U32 voq = VoqId::dropVoqMinVal(); voq <= VoqId::dropVoqMaxVal(); ++voq ) {
       Vek::String const queue = stringValue( VoqId::DropVoqIdInstance( voq ) );
       IngressCounter const its =
@@ -298,8 +309,9 @@ void CounterQueueSm::tellDrops( FapId fap ) {
       if( packets )
          VEK_TRACE( agentTrace, 9, "handleTimer", " VOQ ID: ", voq, " drop VOQ name: ", queue,
             " pktEnq: ", its.pktEnq, " pktDrop: ", its.pktDrop, " totalPktCount: ", packets );
-      internalDropSm_->updateCounterWithName( queue, fap, packets );
+      totals[ queue ] = packets;
    }
+   return totals;
 }
 
 } // namespace KoraCounters

@@ -62,6 +62,8 @@ class CounterQueueSm : public Vek::Entity {
    void handlePollInterval();
    void updateDropCounters();
    void tellDrops( FapId fap );
+   void handleFapRevision( FapId fap );
+   std::map<Vek::String, U64> dropsOf( FapId fap ) const; // totals by name
 
    Vek::Ptr<VoqCounters::Status> const voqStatus_;
    Vek::Ptr<CounterEngineAccessor> const counterAccessor_;

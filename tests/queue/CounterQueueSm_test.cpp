@@ -163,6 +163,17 @@ TEST_F( Reactor, addsTheFirstDropsOfTheNextCard ) {
    EXPECT_EQ( told(), 10 );
 }
 
+// The next card is of another family, which keeps its drops where this one counts something else.
+TEST_F( Reactor, takesNothingOfTheFormerCardForDrops ) {
+   count( { { egressQueueSource, older, 0,
+      CrpsCounters::egressEntryRangeBase( CrpsCounters::aclDrop_, Hardware::Kora::majorJericho_ ) } } );
+   sw.status()->fapRevisionIs( older, Sim::JerichoB0 ); // before its slot is told
+   auto next = sw.status()->slotInfo( "Linecard1" );
+   next.cardGenIdTime = sw.moment();
+   sw.status()->slotInfoIs( "Linecard1", next );
+   EXPECT_EQ( drops->internalDrop().lookup( { "EgressAclDropCounter", older } )->drops.count, 0 );
+}
+
 TEST_F( Reactor, subInterfacesBeginAnewWithEachPort ) {
    IntfId const intf = "Ethernet2/1.10";
    sw.subIntf( intf );
