@@ -110,6 +110,7 @@ class KeyMapFollower : public KeyMap<Table> {
          its->second.left = !isListed;
       if( isListed )
          return;
+      unnamed_.erase( object );
       late_.erase( object );
       gone_( object );
    }

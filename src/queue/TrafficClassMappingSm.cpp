@@ -26,8 +26,10 @@ TrafficClassMappingSm::TrafficClassMappingSm( Vek::Ptr<TrafficClassMapping> cons
 
 void TrafficClassMappingSm::handleInitialized() {
    VEK_TRACE( trace, 0, "TrafficClassMappingSm::", "handleInitialized" );
-   if( !trafficClassMapping_->mappingValid() ) // the last agent died in the midst of a rebuild, or there was none
+   if( !trafficClassMapping_->mappingValid() ) { // the last agent died in the midst of a rebuild, or there was none
+      trafficClassMapping_->tcToCosDelAll();
       trafficClassMapping_->tcToTxQueueDelAll();
+   }
    for( U32 tc = 0; tc <= Qos::TrafficClass::bounds.first; ++tc )
       handleTcToCosMap( tc );
    for( U32 tc = 0; tc <= Qos::TrafficClass::bounds.first; ++tc )

@@ -80,6 +80,14 @@ TEST_F( TrafficClasses, mayBeToldLate ) {
    }
 }
 
+TEST_F( TrafficClasses, areValidAgainAlsoWithoutQueues ) {
+   status->tcToCosIs( 3, 5 );
+   start();
+   mapping->mappingValidIs( false ); // killed in the last step of a rebuild
+   start();
+   EXPECT_TRUE( mapping->mappingValid() );
+}
+
 TEST_F( TrafficClasses, followQosAndSurviveTheAgent ) {
    for( U32 tc = 0; tc != 8; ++tc )
       hwStatus->tcToCosIs( tc, tc );
