@@ -47,9 +47,10 @@ SpecialStatusPopulateSm::SpecialStatusPopulateSm( Vek::Ptr<FapInfoDir const> con
      fapInfoDir_( fapInfoDir, this, &SpecialStatusPopulateSm::handleFapInfo ) {
    VEK_TRACE( specialTrace, 8, "SpecialStatusPopulateSm::handleInitialized" );
    for( auto const & [ fapId, count ] : status->mactCamEntriesCount() )
-      handleMactCamEntries( fapId );                // the last agent may have found its table full
-   forgetGoneChips();                               // they went while there was no agent
-   lemCounter_->lemOverflowIs( !lemFull_.empty() ); // it may have died before it told
+      handleMactCamEntries( fapId ); // the last agent may have found its table full
+   forgetGoneChips();                // they went while there was no agent
+   if( lemFull_.empty() && lemCounter_->lemOverflow() )
+      tellLemFull(); // it died before it took that back
    auto const take = [ & ]( SpecialSink sink, auto const & callback ) {
       specialDebugCounters->callback[ sink ] = [ callback ]( Vek::String const &, U32 fapId, U64 sum,
                                                   Vek::Seconds time ) { callback( fapId, sum, time ); };
@@ -164,7 +165,7 @@ void SpecialStatusPopulateSm::forget( U32 fapId, FapRevMajor family ) {
 
 void SpecialStatusPopulateSm::handleMactCamEntries( U32 fapId ) {
    VEK_TRACE( specialTrace, 8, "SpecialStatusPopulateSm::handleMactCamEntries fapId: ", fapId );
-   bool const before = !lemFull_.empty();
+   bool const wasEmpty = lemFull_.empty();
    if( status_->mactCamEntriesCount( fapId ) == lemCamSize ) {
       FLIT( defaultFlitloggerHandle, "KORA_ROUTING_LEM_RESOURCE_FULL - fapId:", fapId );
       lemFull_.insert( fapId );
@@ -172,11 +173,14 @@ void SpecialStatusPopulateSm::handleMactCamEntries( U32 fapId ) {
       FLIT( defaultFlitloggerHandle, "KORA_ROUTING_LEM_RESOURCE_NORMAL - fapId:", fapId );
       lemFull_.erase( fapId );
    }
-   bool const now = !lemFull_.empty();
-   if( now == before )
-      return;
-   Vek::log( now ? lemFull : lemNormal );
-   lemCounter_->lemOverflowIs( now );
+   if( lemFull_.empty() != wasEmpty )
+      tellLemFull();
+}
+
+void SpecialStatusPopulateSm::tellLemFull() {
+   bool const isFull = !lemFull_.empty();
+   Vek::log( isFull ? lemFull : lemNormal );
+   lemCounter_->lemOverflowIs( isFull );
 }
 
 } // namespace KoraCounters

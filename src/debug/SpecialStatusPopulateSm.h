@@ -35,6 +35,7 @@ class SpecialStatusPopulateSm : public Vek::Entity {
    void forget( U32 fapId, Hardware::Kora::FapRevMajor family );
    void forgetGoneChips();
    void handleMactCamEntries( U32 fapId );
+   void tellLemFull();
 
    void rqpDiscardsIs( U32 fapId, U64 sum, Vek::Seconds time );
    void mactCamEntriesIs( U32 fapId, U64 sum, Vek::Seconds time );

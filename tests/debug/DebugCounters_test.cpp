@@ -607,8 +607,10 @@ TEST_F( DebugCounters, tellWhetherTheMacTableIsFull ) {
    sw.stop();
    sw.entity<Hardware::Kora::L3Counters::LemCounter>( "hardware/kora/l3/counter/lem" )
       ->lemOverflowIs( true ); // the agent has died before it took that back
+   logs.clear();
    start( {} );
    EXPECT_FALSE( isFull() );
+   EXPECT_EQ( logs, std::vector<Vek::String>{ "KORA_ROUTING_LEM_RESOURCE_NORMAL" } );
 }
 
 // What the next card drops is new, also if nobody can ask it for a while after its first poll.
