@@ -84,8 +84,13 @@ void CounterEngineSm::scheduleNextPoll() {
 
 // Between two polls, if there are any. It is none itself: who waits for polls goes on waiting.
 void CounterEngineSm::handlePortMapValid() {
+   if( koraStatus_->portMapValid() || mapsDue_ || !lastPollTime_ )
+      return;
    Vek::Seconds const now = Vek::System::currentTime();
-   if( koraStatus_->portMapValid() || mapsDue_ || !lastPollTime_ || now < lastPollTime_ + shortestBreak )
+   bool isRead = now < lastPollTime_ + shortestBreak;
+   for( auto const & [ fapId, its ] : counterEnginePollStatus_->chipPolls() )
+      isRead &= !its.waitsForPublication() || !its.isUnread();
+   if( isRead )
       return;
    lastPollTime_ = now;
    Chips chips = readRings();
@@ -194,10 +199,7 @@ CounterEngineSm::ChipPolls CounterEngineSm::pollFap(
       return polls;
    auto sources = counterSources( slotName, fapId );
    if( waits ) // ports are about to change hands: what they have counted can't wait
-      std::erase_if( sources, [ this ]( auto const & its ) {
-         return its->key.crpsSource.sourceType >= Hardware::Kora::Counters::ingressFlex_
-            && !isPublished( *its->allocation );
-      } );
+      std::erase_if( sources, [ this ]( auto const & its ) { return !isPublished( *its->allocation ); } );
    if( sources != fap.counterSources() )
       fap.counterSourcesAre( sources, *counterAccessor_ );
    counterEnginePollStatus_->toldSinceIs( countsSince( fapId, slot.genTime ) );

@@ -105,7 +105,6 @@ bool FifoEngine::doProcessHostmemFifo(
    else if( othersWait ) {
       consumeKnown( count );
       handOver( entryHandler );
-      return true;
    } else if( count ) {
       VEK_TRACE( engineTrace, 6, "FapId: ", fapId_, " cmc", cmic_, "-ch", fifoId_, " counters to read: ", count,
          " buffIndex: ", indexMap.readIndex );
@@ -114,6 +113,8 @@ bool FifoEngine::doProcessHostmemFifo(
       consume( count );
       handOver( entryHandler );
    }
+   if( othersWait )
+      return true;
    auto const & map = *crpsCounters_.cmicRegisterMap();
    writeRegister( chip, map.entriesRead( cmic_, channel_ ), count | map.entriesReadBits() );
    // The engines wait with what they have while the ring is full or its channel pauses.

@@ -70,32 +70,43 @@ TEST( HandedOn, anEngineKeepsNothingOfWhoLostIt ) {
          ++write;
 }
 
-// Others can't be programmed yet, and its port is split. What the port has sent by then isn't its first lane's, and what the
-// engine has counted waits for its feature.
+// Others can't be programmed yet, and its port is split. What the port has sent by then isn't its first lane's, and what
+// new features have counted waits for them.
 TEST( HandedOn, anEngineThatIsAheadKeepsNoQueueWaiting ) {
-   Road road( 1 );
-   Sim::Switch & sw = road.sw;
-   Sim::Card const & other = sw.card( 1, Sim::Jericho2B0 );
-   sw.card( 3, Sim::Jericho2B0 ).ports( 2 );
-   for( FeatureId const feature : allEngines )
-      sw.enable( feature );
-   road.everything.vlans.add( "100" );
-   road.start();
-   sw.run( 20 );
-   other.chip()->hardwarePresentIs( false );
-   sw.disable( Acl47_ );
-   sw.enable( VlanIngress_ );
-   sw.run( 3 );
-   auto const port = sw.port( "Ethernet3/1" );
-   EXPECT_TRUE( sw.count( VlanIngress_, port.fapId, 0, 100, { 5, 500 } ) );
-   EXPECT_TRUE( sw.count( IngressVoq_, port.fapId, 0, 2 * port.baseVoq, { 10, 640 } ) );
-   sw.run( 1.5 );
-   sw.split( "Ethernet3/1" );
-   sw.run( 5 );
-   other.chip()->hardwarePresentIs( true );
-   sw.run( 20 );
-   EXPECT_EQ( road.readers.read( "queue" )[ "Ethernet3/1/1 queue 0" ], Sim::Numbers() );
-   EXPECT_EQ( road.readers.read( "VLAN" )[ "100" ].at( 0 ), 5 );
+   for( Vek::Seconds const sincePoll : { 0.03, 0.5 } ) {
+      SCOPED_TRACE( sincePoll );
+      Road road( 1 );
+      Sim::Switch & sw = road.sw;
+      Sim::Card const & other = sw.card( 1, Sim::Jericho2B0 );
+      sw.card( 3, Sim::Jericho2B0 ).ports( 2 );
+      for( FeatureId const feature : allEngines )
+         sw.enable( feature );
+      road.everything.vlans.add( "100" );
+      road.everything.congestionMarks.add( "Ethernet3/2" );
+      road.start();
+      sw.run( 20 );
+      other.chip()->hardwarePresentIs( false );
+      sw.disable( Acl47_ );
+      sw.enable( VlanIngress_ );
+      sw.enable( EgressEcn_ );
+      sw.run( 3 );
+      auto const port = sw.port( "Ethernet3/1" ), marked = sw.port( "Ethernet3/2" );
+      EXPECT_TRUE( sw.count( VlanIngress_, port.fapId, 0, 100, { 5, 500 } ) );
+      EXPECT_TRUE( sw.count( EgressEcn_, marked.fapId, marked.coreId, 3 << 8 | marked.fapPortId, { 7, 700 } ) );
+      EXPECT_TRUE( sw.count( IngressVoq_, port.fapId, 0, 2 * port.baseVoq, { 10, 640 } ) );
+      auto const polls =
+         sw.entity<Hardware::Kora::CounterEnginePollStatus>( "hardware/kora/system/counter/pollStatus" );
+      for( U32 const last = polls->pollCount(); polls->pollCount() == last; )
+         sw.run( 0.01 );
+      sw.run( sincePoll );
+      sw.split( "Ethernet3/1" );
+      sw.run( 5 );
+      other.chip()->hardwarePresentIs( true );
+      sw.run( 20 );
+      EXPECT_EQ( road.readers.read( "queue" )[ "Ethernet3/1/1 queue 0" ], Sim::Numbers() );
+      EXPECT_EQ( road.readers.read( "VLAN" )[ "100" ].at( 0 ), 5 );
+      EXPECT_EQ( road.readers.read( "congestion marks" )[ "Ethernet3/2" ], ( Sim::Numbers{ 7, 0 } ) );
+   }
 }
 
 // It always has more to tell than fits into its ring between two polls, and what the engine has counted comes last.
