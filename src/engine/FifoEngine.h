@@ -55,7 +55,7 @@ class FifoEngine {
    U32 buffIndex() const { return active() ? ( *indexMap_ )->readIndex : 0; }
 
    // Throws ChipGone. What had been counted by then has been handed over. False: the chip has more, or may have.
-   // Where engines have no source yet, their records wait: the chip isn't told, so the next drain meets them again.
+   // If others wait, records of engines without a source stay: the chip isn't told, so the next drain meets them again.
    bool doProcessHostmemFifo(
       Fru::HamImpl & chip, Vek::Seconds slotGenTime, CrpsEntryHandler const & entryHandler, bool othersWait = false );
 
