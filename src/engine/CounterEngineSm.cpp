@@ -89,7 +89,7 @@ void CounterEngineSm::handlePortMapValid() {
    Vek::Seconds const now = Vek::System::currentTime();
    bool isRead = now < lastPollTime_ + shortestBreak;
    for( auto const & [ fapId, its ] : counterEnginePollStatus_->chipPolls() )
-      isRead &= !its.waitsForPublication() || !its.isUnread();
+      isRead &= !its.waitsForPublication() || !its.isUnread(); // polls leave out who is ahead
    if( isRead )
       return;
    lastPollTime_ = now;
