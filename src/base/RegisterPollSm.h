@@ -4,7 +4,7 @@
 //
 //  - Polls keep a fixed grid, however long one takes. One that takes too long is followed by the next one at once, from
 //    where the grid goes on.
-//  - A new period begins at once, or after the poll under way. So does the grid after a poll on request.
+//  - A new period begins at once, or after the poll under way. With a poll on request, the grid begins anew.
 //  - Reading clears most registers, so an agent that ends in order still counts what a poll has brought.
 
 #include "schan/LiteRing.h"

@@ -89,7 +89,8 @@ void CounterEngineSm::handlePortMapValid() {
    Vek::Seconds const now = Vek::System::currentTime();
    bool isRead = now < lastPollTime_ + shortestBreak;
    for( auto const & [ fapId, its ] : counterEnginePollStatus_->chipPolls() )
-      isRead &= !its.waitsForPublication() || !its.isUnread(); // polls leave out who is ahead
+      if( its.waitsForPublication() && its.isUnread() )
+         isRead = false; // polls leave out who is ahead
    if( isRead )
       return;
    lastPollTime_ = now;
@@ -198,7 +199,7 @@ CounterEngineSm::ChipPolls CounterEngineSm::pollFap(
    if( waits && koraStatus_->portMapValid() )
       return polls;
    auto sources = counterSources( slotName, fapId );
-   if( waits ) // ports are about to change hands: what they have counted can't wait
+   if( waits ) // ports are about to change hands: only what isn't published yet waits on
       std::erase_if( sources, [ this ]( auto const & its ) { return !isPublished( *its->allocation ); } );
    if( sources != fap.counterSources() )
       fap.counterSourcesAre( sources, *counterAccessor_ );

@@ -331,7 +331,7 @@ void CounterInterfaceSm::doAttemptSetFapAndSerdes( IntfId const & intfId ) {
    if( in_.allEthIntfCounters->counter( intfId ).intfStatistics.timestamp < placement.chip.cardGenIdTime ) {
       in_.allEthIntfCounters->counterIs( { intfId } ); // that was on another card, which went while no agent ran
       licd.rates = PortRates();
-      licd.lastInDiscards(); // nobody tells them any more
+      licd.lastInDiscards(); // aren't the next card's
       pfcWatchdog_->pfcWatchdogRecoveryIntf( intfId );
    }
    sm->placed( placement );

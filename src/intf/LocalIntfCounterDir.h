@@ -159,7 +159,7 @@ class LocalIntfCounterDir {
    IntfCounterConfigState scrubReadState() const; // as traces call it
 
    U64 doLookupInDiscardForIntf(); // once a poll
-   U64 lastInDiscards() { return std::exchange( inDiscards_, {} ).told( 0, 0 ); }
+   U64 lastInDiscards() { return std::exchange( inDiscards_, {} ).told( 0, 0 ); } // that no poll will tell
 
    Nelto::IntfId const intfId;
    PortPlacement placement;

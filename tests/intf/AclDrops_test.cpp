@@ -70,7 +70,7 @@ TEST( AclDrops, areThoseOfThePortThatMoves ) {
    EXPECT_EQ( shown( port ), 10 );
 }
 
-// Its interface goes before its card, and is told again only after the port has been split. Another agent comes meanwhile.
+// Its interface goes before its card, and isn't told again when the next card and another agent come, or the port is split.
 TEST( AclDrops, followAPortWhoseInterfaceHasGone ) {
    PortOnSwitch port( Sim::JerichoB0 );
    auto const phy = port.sw.entity<Interface::AllEthPhyIntfStatusDir>( "interface/status/eth/phy/all" );
